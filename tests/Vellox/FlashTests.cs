@@ -59,10 +59,12 @@ public sealed class FlashTests : IDisposable
 
     // ---- Single effects ----
 
+    private static IEnumerable<SceneObject> LoadTemplates(IEnumerable<ContentFile> files) => files.Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!);
+
     [Fact]
     public void Tapped_props_do_not_flash()
     {
-        var props = Files.Below("Props").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!).Where(static prop => prop.Get<Prop>() is not null);
+        var props = LoadTemplates(Files.Below("Props")).Where(static prop => prop.Get<Prop>() is not null);
         Assert.Empty(FindFlashing(props, isOnScreen: false, static prop => prop.Get<Prop>()!.OnTouchBegan(default)));
     }
 
@@ -72,7 +74,7 @@ public sealed class FlashTests : IDisposable
         var room = new DollhouseService();
         CoreServices.Set<IDollhouseService>(room);
         room.SetStatus(true);
-        var furniture = Files.Below("Room/Items").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!);
+        var furniture = LoadTemplates(Files.Below("Room/Items"));
         Assert.Empty(FindFlashing(furniture, isOnScreen: false, static item =>
         {
             var prop = item.Get<EditModeProp>()!;
@@ -84,7 +86,7 @@ public sealed class FlashTests : IDisposable
     [Theory, InlineData(false), InlineData(true)]
     public void Particles_do_not_flash(bool isOnScreen)
     {
-        var particles = Files.All.Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!)
+        var particles = LoadTemplates(Files.All)
             .SelectMany(static template => template.AllInChildren<ParticleSystem>(inactive: true)).Select(static particles => particles.Object).Where(particles => particles.Layer != 0 == isOnScreen);
         Assert.Empty(FindFlashing(particles, isOnScreen, static particles => particles.Get<ParticleSystem>()!.Play()));
     }
@@ -175,9 +177,7 @@ public sealed class FlashTests : IDisposable
     [Fact]
     public void Flight_show_does_not_flash()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => Stage.GetActiveCharacter()?.SceneObject != null);
+        play.StartIn("SaltmereBay", "Tansy");
         Stage.SetCharacterPosition(Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
         play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Length > 0);
         Measure(1);

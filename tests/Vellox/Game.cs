@@ -60,6 +60,14 @@ internal static class Game
         else play.EnterDirectly(location);
     }
 
+    /// <summary>Starts the game, enters a location, and chooses the player character there.</summary>
+    public static void StartIn(this Play play, string location, string character)
+    {
+        play.StartIn(location);
+        play.Tap(character);
+        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+    }
+
     /// <summary>Enters a location directly, without an exit or the map.</summary>
     public static void EnterDirectly(this Play play, string location)
     {

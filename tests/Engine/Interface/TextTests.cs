@@ -138,7 +138,7 @@ public sealed class TextTests
         {
             sign.CharacterSize = size;
             var coordinates = sign.DrawnMesh!.Uv;
-            sign.Color = size % 20 == 0 ? Color.White : Color.Black;       // builds the text again, now that all its glyphs are in the atlas
+            sign.Color = sign.Color == Color.White ? Color.Black : Color.White;       // builds the text again, now that all its glyphs are in the atlas
             Assert.Equal(sign.DrawnMesh!.Uv, coordinates);
         }
 

@@ -43,7 +43,8 @@ public sealed class GatherCounterTests : IDisposable
         Assert.Equal((0, pictures), CountPictures());
         counter.SetupTimedUI();
         play.Step();
-        Assert.Equal((0, 0, true), (CountPictures().Filled, CountPictures().Pale, counter.Icon!.Enabled));
+        Assert.Equal((0, 0), CountPictures());
+        Assert.True(counter.Icon!.Enabled);
     }
 
     private (int Filled, int Pale) CountPictures()

@@ -1,8 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Vellox.Activities;
-using Kestry.Vellox.Activities.Gather;
-using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Cameras;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Cutscenes;
@@ -14,7 +12,7 @@ namespace Kestry.Vellox.Tests;
 [Trait("Length", "Medium")]
 public sealed class StagingTests : IDisposable
 {
-    private const float FaceHeight = 0.95f, ChestHeight = 0.5f;         // metres
+    private const float CharacterHeight = 1.25f, FaceHeight = 0.95f, ChestHeight = 0.5f;         // metres
 
     private readonly Play play = new();
     private readonly List<string> failures = [];
@@ -28,9 +26,7 @@ public sealed class StagingTests : IDisposable
 
     private void Enter(string location)
     {
-        play.StartIn(location);
-        play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn(location, "Tansy");
         play.StepFor(1);
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);         // as during a cutscene
     }
@@ -60,7 +56,7 @@ public sealed class StagingTests : IDisposable
         foreach (var other in Objects.FindActive<SkillSpot>()) Objects.Destroy(other.Object);
         foreach (var other in Objects.FindActive<TrotlingProxy>()) Objects.Destroy(other.Object);
         Objects.FindActive<CloserLook>().Single().Enabled = false;
-        foreach (var spot in QuestGivers(location))
+        foreach (var (_, spot) in QuestGivers.In(location))
         {
             var staging = Begin(spot);
             var partner = staging.Partner!;
@@ -78,7 +74,7 @@ public sealed class StagingTests : IDisposable
     {
         var camera = Camera.Main!;
         Vector3 face = character.Position + new Vector3(0, FaceHeight, 0), onScreen = camera.WorldToViewport(face);
-        float height = (onScreen.Y - camera.WorldToViewport(character.Position).Y) / FaceHeight * 1.25f;
+        float height = (onScreen.Y - camera.WorldToViewport(character.Position).Y) / FaceHeight * CharacterHeight;
         float angle = Maths.Angle(character.Forward.WithY(0), (camera.Transform.Position - character.Position).WithY(0));
         if (onScreen is not { X: > 0.1f and < 0.9f, Y: > 0.2f and < 0.8f }) Report($"is at {onScreen.XY():0.00} in the image");
         if (height is < 0.3f or > 0.6f) Report($"fills {height:P0} of the image height");
@@ -88,13 +84,5 @@ public sealed class StagingTests : IDisposable
                 if (new Sightline(camera.Transform.Position, point).IsBlockedBy(renderer, out var at) && !renderer.Transform.IsChildOf(character) && !Sight.IsCutAwayAt(renderer, at)) Report($"is hidden by {renderer.Transform.Parent?.Name}/{renderer.Name}");
 
         void Report(string problem) => failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0} {problem}");
-    }
-
-    private static IEnumerable<Vector3> QuestGivers(string location)
-    {
-        foreach (var spot in Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!) yield return spot.TrotlingSpawnPosition;
-        foreach (var spot in Resources.Load<GatherData>("Quests/Gathering/" + location)?.GatherSpawnDatas ?? []) yield return spot.TrotlingSpawnPosition;
-        foreach (var trails in (string[])["Skills/Hoofprints/" + location, "Critters/Trails/" + location])
-            foreach (var start in Resources.Load<FollowPathData>(trails)!.PathSets!) yield return start!.StartingIndicator2;
     }
 }

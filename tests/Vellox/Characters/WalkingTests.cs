@@ -13,9 +13,7 @@ public sealed class WalkingTests : IDisposable
 
     public WalkingTests()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         play.StepFor(1.5f);
         tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     }
@@ -144,7 +142,11 @@ public sealed class WalkingTests : IDisposable
         {
             play.Step();
             foreach (var source in Objects.FindActive<AudioSource>())
-                if (source.IsPlaying && source.Clip is { } clip && clip.Name.StartsWith("Hoof", StringComparison.Ordinal)) _ = (clipNames.Add(clip.Name), pitches.Add(source.Pitch));
+                if (source.IsPlaying && source.Clip is { } clip && clip.Name.StartsWith("Hoof", StringComparison.Ordinal))
+                {
+                    clipNames.Add(clip.Name);
+                    pitches.Add(source.Pitch);
+                }
         }
         Assert.All(clipNames, name => Assert.StartsWith("HoofStone", name));
         Assert.InRange(pitches.Count, 3, 100);

@@ -49,9 +49,7 @@ public sealed class QuitConfirmationTests
     public void Quitting_a_stage_leads_to_the_landing_page_and_keeps_the_character()
     {
         using var play = new Play();
-        play.StartIn("SaltmereBay");
-        play.Tap("Garrow");
-        play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
+        play.StartIn("SaltmereBay", "Garrow");
         play.StepFor(1);
         play.Hand.PressKey(Key.Escape);
         play.AwaitView("QuitPrompt");

@@ -21,9 +21,7 @@ public sealed class PathTests
     public void Smallest_and_largest_characters_can_reach_every_NPC_destination(string location, string characterID)
     {
         using var play = new Play();
-        play.StartIn(location);
-        play.Tap(characterID);
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn(location, characterID);
         var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
         var spots = Objects.Find("Stroll")!.Transform;
 
@@ -112,9 +110,7 @@ public sealed class PathTests
     public void Character_is_near_the_middle_of_the_screen_at_the_side_edges_of_a_stage(string location)
     {
         using var play = new Play();
-        play.StartIn(location);
-        play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn(location, "Tansy");
         Objects.FindActive<CloserLook>().Single().Enabled = false;
         foreach (var exit in Objects.FindActive<StageHotspot>()) Objects.Destroy(exit.Object);
         // NPCs and bubble machines show their activities with cameras of their own.

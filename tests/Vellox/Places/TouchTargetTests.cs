@@ -3,8 +3,6 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.TouchInput;
 using Kestry.Vellox.Activities;
-using Kestry.Vellox.Activities.Gather;
-using Kestry.Vellox.Activities.TreasureHunt;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Skills;
@@ -29,9 +27,7 @@ public sealed class TouchTargetTests : IDisposable
 
     private void Open(string location)
     {
-        play.StartIn(location);
-        play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn(location, "Tansy");
         play.StepFor(2);
         foreach (var component in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(component.Object);
         foreach (var component in Objects.FindActive<SkillSpot>()) Objects.Destroy(component.Object);
@@ -50,8 +46,8 @@ public sealed class TouchTargetTests : IDisposable
     {
         Open(location);
         var failures = new List<string>();
-        IEnumerable<(string, Vector3)> tutorialTrail = location == "SaltmereBay" ? TrailStarts("Skills/Hoofprints/FirstVisit") : [];
-        foreach (var (name, spot) in QuestGivers(location).Concat(tutorialTrail))
+        IEnumerable<(string, Vector3)> tutorialTrail = location == "SaltmereBay" ? QuestGivers.AtTrails("Skills/Hoofprints/FirstVisit") : [];
+        foreach (var (name, spot) in QuestGivers.In(location).Concat(tutorialTrail))
         {
             var questGiver = Objects.New("Asker").Add<FakeQuestGiver>();
             questGiver.Transform.Position = spot;
@@ -86,16 +82,6 @@ public sealed class TouchTargetTests : IDisposable
         return hits.Take(count).Select(static hit => hit.Collider.Object.InParents<Prop>()).FirstOrDefault(static prop => prop is not null and not ApproachOnTouch)?.Name;
     }
 
-    private static IEnumerable<(string Name, Vector3 Spot)> QuestGivers(string location)
-    {
-        foreach (var spot in Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!) yield return ("quest giver of a treasure hunt", spot.TrotlingSpawnPosition);
-        if (Resources.Load<GatherData>("Quests/Gathering/" + location) is { } gathering)
-            foreach (var spot in gathering.GatherSpawnDatas!) yield return ("quest giver of a gathering", spot.TrotlingSpawnPosition);
-        foreach (var start in TrailStarts("Skills/Hoofprints/" + location).Concat(TrailStarts("Critters/Trails/" + location))) yield return start;
-    }
-
-    private static IEnumerable<(string Name, Vector3 Spot)> TrailStarts(string trails) => Resources.Load<FollowPathData>(trails)!.PathSets!.Select(start => (trails, start!.StartingIndicator2));
-
     /// <summary>
     /// A quest giver speaks to a player character that comes within 1.6 m. For the conversation, the character then moves to a position 1.8 m beside the quest
     /// giver.
@@ -106,7 +92,7 @@ public sealed class TouchTargetTests : IDisposable
         play.StartIn(location);
         var obstacles = Layouts.LoadAll(play, location).Select(static instance => (Name: instance.Name, Position: instance.Transform.Position, MinDistance: 1 + instance.Get<NavigationObstacle>()!.Radius))
             .Concat(Objects.FindActive<Trotlings.Proxies.TrotlingProxy>().Where(static proxy => proxy.Object.InParents<Kestry.Proxies.Probes.ProxyCullingGroup>() is not null).Select(static proxy => (proxy.Name, proxy.Transform.Position, 3f))).ToArray();
-        var questGivers = QuestGivers(location).ToArray();
+        var questGivers = QuestGivers.In(location).ToArray();
         var failures = new List<string>();
         foreach (var (name, spot) in questGivers)
         {
@@ -125,9 +111,7 @@ public sealed class TouchTargetTests : IDisposable
     [Theory, MemberData(nameof(Locations))]
     public void Markers_receive_the_touches_on_them(string location)
     {
-        play.StartIn(location);
-        play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn(location, "Tansy");
         var (failures, count) = (new List<string>(), 0);
         foreach (var spot in Objects.Find("Stroll")!.Transform.Children.ToArray())
         {

@@ -258,9 +258,7 @@ public sealed class NarrationTests : IDisposable
     [Fact]
     public void Idle_player_hears_suggestions_except_during_a_mission()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         Expect(5, "VO_FRIEND_TANSY");
         MoveTo(Objects.FindActive<ActivityMissionNPCSpot>().First(static spot => spot.Object.ActiveInHierarchy).NpcReference!.Position + new Vector3(0, 0, -4));
         Objects.FindFirst<CharacterSelector>()!.Expand();
@@ -310,9 +308,7 @@ public sealed class NarrationTests : IDisposable
     [Fact]
     public void Narrator_makes_no_suggestions_while_a_gift_is_waiting()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         Expect(5, "VO_FRIEND_TANSY");
         ExpectSilence(5);
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;

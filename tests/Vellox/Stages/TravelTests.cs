@@ -41,9 +41,7 @@ public sealed class TravelTests
     public void Loading_screen_shows_the_active_character()
     {
         using var play = new Play();
-        play.StartIn("SaltmereBay");
-        play.Tap("Garrow");
-        play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
+        play.StartIn("SaltmereBay", "Garrow");
         play.OpenMap();
         play.TapOnMap("Beach");
         play.StepUntil(static () => Objects.Find("LoadingBoat")?.Get<Image>() is { Sprite.Name: "LoadingBoatGarrow" });
@@ -80,9 +78,7 @@ public sealed class TravelTests
     public void Journey_within_the_stage_moves_the_character_to_the_spawn_point()
     {
         using var play = new Play();
-        play.StartIn("Beach");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        play.StartIn("Beach", "Tansy");
         var stage = Game.ActiveStage;
         var spawnPoint = new TaggedGameObjectLocator().GetNearest(BeachTags.BeachTownAccessSpawnPoint, default)!.Transform.Position;
         Assert.True(GetDistance() > 5);
@@ -119,9 +115,7 @@ public sealed class TravelTests
     public void All_exits_can_be_used_by_touch_and_a_moved_pumpkin_keeps_its_position()
     {
         using var play = new Play();
-        play.StartIn("SaltmereBay");
-        play.Tap("Brisa");
-        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        play.StartIn("SaltmereBay", "Brisa");
         foreach (var location in StagesAroundTown.OrderBy(static location => location.ID == ELocationID.Garden))         // the garden is last, because the test continues there with the pumpkin
         {
             play.EnterDirectly(location.ID);
@@ -164,9 +158,7 @@ public sealed class TravelTests
     public void Exit_ignores_a_passing_character_until_the_player_sends_it_there(string stageName, float fromX, float fromZ, float toX, float toZ)
     {
         using var play = new Play();
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         play.Travel(stageName);
         var navigator = CharacterUtilities.ActiveNavigator!;
         var exit = Objects.FindActive<StageHotspot>().Single();
@@ -196,9 +188,7 @@ public sealed class TravelTests
     public void Held_touch_leads_the_character_past_an_exit_and_leaves_the_stage_only_if_it_points_there()
     {
         using var play = new Play();
-        play.StartIn("SaltmereBay");
-        play.Tap("Brisa");
-        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        play.StartIn("SaltmereBay", "Brisa");
         var character = CharacterUtilities.ActiveNavigator!.Agent!.Transform;
         var exit = Objects.FindActive<StageHotspot>().Single(static exit => exit.DestinationLocationID == ELocationID.NimbrelHeights);
         var (start, goal) = (new Vector3(9, 0, 14), new Vector3(16.5f, 0, 13));
@@ -222,9 +212,7 @@ public sealed class TravelTests
     {
         const float TapDistance = 0.1f;                     // metres that the character walks during a tap
         using var play = new Play();
-        play.StartIn("Garden");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        play.StartIn("Garden", "Tansy");
         var navigator = CharacterUtilities.ActiveNavigator!;
         var exit = Objects.FindActive<StageHotspot>().Single();
         navigator.SetPosition(exit.Transform.Position + new Vector3(0, 0, 4));
@@ -250,9 +238,7 @@ public sealed class TravelTests
     public void New_characters_do_not_appear_inside_an_exit()
     {
         using var play = new Play();
-        play.StartIn("Garden");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
+        play.StartIn("Garden", "Tansy");
         var exit = Objects.FindActive<StageHotspot>().Single();
         foreach (var chosen in (string[])["Garrow", "Wrenna", "Coralie", "Brisa"])
         {
@@ -268,9 +254,7 @@ public sealed class TravelTests
     public void Exit_ignores_a_character_that_is_selected_while_standing_inside_it()
     {
         using var play = new Play();
-        play.StartIn("Garden");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
+        play.StartIn("Garden", "Tansy");
         var characters = CoreServices.Get<ICharactersService>()!;
         var (tansy, exit) = (characters.ActiveCharacter!, Objects.FindActive<StageHotspot>().Single().Transform.Position);
         Stages.Stage.SetCharacterPosition(tansy, exit + new Vector3(0, 0, 3));
@@ -393,9 +377,7 @@ public sealed class TravelTests
     public void Exit_to_new_items_gets_one_of_the_two_exit_markers()
     {
         using var play = new Play();
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         var tansy = CharacterUtilities.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
         tansy.SetPosition(new(9, 0, -13));                  // far away from the palace
         play.StepFor(3);
