@@ -68,7 +68,7 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     public void SetTargetPosition(Transform? newTarget) => SetTargetPosition(Clamp((newTarget ?? _virtualCamera!.Transform).Position.X));
 
     /// <summary>
-    /// Moves the camera towards an X position, as far as its limits allow. If the limits change later, the camera moves closer to that position.
+    /// Moves the camera towards an X position, as far as its limits allow. If the limits become wider later, the camera moves closer to that position.
     /// </summary>
     internal void SetTargetPosition(float x)
     {

@@ -40,7 +40,7 @@ public interface IActivityMission : IActivity
 /// <summary>A mission in which the player character follows a guide or a trail.</summary>
 public interface IGuidedMission : IActivityMission
 {
-    /// <summary>Where the player character should go now. Null during cutscenes.</summary>
+    /// <summary>Where the player character should go now. Null if there is no such place, for example during a cutscene.</summary>
     Transform? Goal { get; }
 }
 

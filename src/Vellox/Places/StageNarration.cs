@@ -21,7 +21,7 @@ public sealed class StageNarration : Narration
     private const string FlightShow = "FLIGHT_SHOW";
     private const double SilenceAfterMission = 20;          // seconds
     /// <summary>After the narrator has asked the player to choose a friend, a touch does not repeat the question for this number of seconds.</summary>
-    /// <remarks>The interval becomes longer each time a touch has triggered the question.</remarks>
+    /// <remarks>The interval is multiplied by the number of times that a touch has triggered the question so far.</remarks>
     private const float ChooseFriendInterval = 4;
 
     [Authored] private VoiceoverResource? _chooseFriend = null;
@@ -38,7 +38,7 @@ public sealed class StageNarration : Narration
     private bool _isFirstVisit;
     private int _chooseFriendCount;
     private double _silentUntil;
-    // Index of the next suggestion: 0 for _goToRoom or _help, whichever applies, and 1 for the first entry of _ideas.
+    // Index of the next suggestion: 0 for _goToRoom or _help, whichever applies, and 1 for the first entry of _ideas. 0 is skipped if neither applies.
     private int _nextIdeaIndex;
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;

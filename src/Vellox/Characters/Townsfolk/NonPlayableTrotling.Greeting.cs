@@ -22,7 +22,7 @@ public sealed partial class NonPlayableTrotling
         if (other.Get<GameObjectTags>()?.Contains(StageTags.PlayerCharacter) == true) Interact();
     }
 
-    /// <summary>Greets the player character, unless the player is busy or has not responded to the last reminders.</summary>
+    /// <summary>Greets the player character, unless the player is busy, has not responded to the last reminders, or was greeted a moment ago.</summary>
     public void Interact()
     {
         if (_interactionTimestamp is { } last && Clock.Time < last + Cooldown) return;

@@ -167,7 +167,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <summary>Returns where a touch sends the character. Null if it has no effect.</summary>
     /// <param name="isHeld">
     /// True while a touch is held to lead the character. Such a touch ignores objects such as barrels, because the finger may only be passing over them.
-    /// If the touched point can't be reached, the character walks along the edge of the navigation mesh. Otherwise, it could stop just before an exit.
+    /// If that point can't be reached, a held touch leads the character along the edge of the navigation mesh. Otherwise, it could stop just before an exit.
     /// </param>
     private Vector3? FindGround(Vector2 screenPosition, bool isHeld)
     {

@@ -18,7 +18,7 @@ public interface IDropZone
 
 /// <summary>An area of the screen that accepts objects that are dropped on it.</summary>
 /// <remarks>
-/// Touches come directly from the <see cref="TouchManager"/>. The events of the event system would be too late: after a quick touch, they are raised when the
+/// Touches come directly from the <see cref="TouchManager"/>. The events of the event system can be too late: after a quick touch, they are raised when the
 /// object has already been put down.
 /// </remarks>
 public class KUIDropZone : Component, IDropZone
@@ -60,7 +60,7 @@ public class KUIDropZone : Component, IDropZone
     // ---- Touches ----
 
     /// <summary>Checks the last touch again in each frame, because the drop zone may slide in under a finger that does not move.</summary>
-    /// <remarks>Releases <see cref="DraggedItem"/> if the player no longer holds it, for example because the app was paused.</remarks>
+    /// <remarks>Sets <see cref="DraggedItem"/> to null if the player no longer holds that item, for example because the app was paused.</remarks>
     protected override void Update()
     {
         if (DraggedItem is { IsHeld: false }) Leave();

@@ -14,7 +14,7 @@ using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>The UI for furnishing a room: a bar with trays, a brush for patterns, and a chest that returns props to their trays.</summary>
-/// <remarks>While a prop or the brush is being dragged, the bar with the trays is hidden and the chest is visible.</remarks>
+/// <remarks>While a prop or the brush is being dragged, the bar with the trays is hidden. The chest is visible instead, except during the tutorial.</remarks>
 public sealed class EditModeUI : Component
 {
     public const string CharacterTabInventoryId = "Character", FurnitureTabInventoryId = "Furniture", TextureTabInventoryId = "Texture";

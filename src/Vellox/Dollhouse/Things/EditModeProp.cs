@@ -123,7 +123,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         return true;
     }
 
-    /// <summary>True if another prop is visible under the finger. That prop takes precedence, since this one can be touched elsewhere.</summary>
+    /// <summary>True if a smaller prop or a character is visible under the finger. It takes precedence, since this prop can be touched elsewhere.</summary>
     /// <remarks>
     /// The collider of furniture is a box as high as its highest part. So a touch can hit the box although the finger is on a smaller prop behind the
     /// furniture, or on a character that sits on it.

@@ -75,9 +75,9 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     private CharacterPropFurniture? _furniture;              // the furniture on which the character sits, or over which it is held
     private CharacterPropFurniture? _previousFurniture;                   // the furniture on which the character sat when it was picked up
-    private Transform? _anchor;                              // the seat on this furniture
+    private Transform? _anchor;                              // the seat on _furniture
     private CharacterPropFurniture[] _allFurniture = [];     // all furniture with seats that was in the room when the character was picked up
-    private bool _canStand;                                  // true if there is space for the character on the floor where it is held
+    private bool _canStand;                                  // true if the character can be put down on the floor where it is held
     private bool _isRestored, _hasArrived;
     private float _seatProgress;                                    // progress of the movement to the seat: 0 at the finger or on the floor, 1 on the seat
     private Vector3 _startPosition;

@@ -5,7 +5,8 @@ namespace Kestry.Vellox.LoadingScreens;
 
 /// <summary>A loading screen that is animated by three states of an animator: one shows it, one loops while it is visible, and one hides it.</summary>
 /// <remarks>
-/// Each state is started by a trigger with the same name as the state's ID. Each state has to report its end to the <see cref="AnimationController"/>.
+/// Each state is started by a trigger with the same name as the state's ID. The first and the last state have to report their end to the
+/// <see cref="AnimationController"/>.
 /// </remarks>
 public sealed class AnimationLoadingScreen : LoadingScreen
 {

@@ -43,7 +43,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     [Authored] private bool _hasSFXLimit = false;
     /// <summary>If <see cref="_hasSFXLimit"/> is true, no pop sound starts while more than this number of them are playing.</summary>
     [Authored] private int _bubblePopSFXLimit = 0;
-    /// <summary>Played at the start of the activity, halfway through it, and at its end.</summary>
+    /// <summary>Played at the start of the activity, halfway through it, and at its end if the player has popped a bubble.</summary>
     [Authored] private VoiceoverResource? _bubbleStartVoiceover = null, _bubbleBarkVoiceover = null, _bubbleEndVoiceover = null;
     [Authored] private VirtualCamera? _virtualCamera = null;
     /// <summary>Template of the quit button, the only button on the screen while the activity runs.</summary>
@@ -362,7 +362,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
 
     private void OnTouchBegan(TouchEvent touch) => _isTouchHandled = false;
 
-    /// <summary>A touch that has hit neither a bubble nor the machine counts as a tap on the machine.</summary>
+    /// <summary>During the activity, a touch that has hit neither a bubble nor the machine counts as a tap on the machine.</summary>
     private void OnTouchEnded(TouchEvent touch)
     {
         if (_isTouchHandled || _toy == null) return;

@@ -31,7 +31,8 @@ public sealed class PosterActivityManager : IActivityPassive
     {
         if (_activitiesService is { } activities)
         {
-            // The app does not use this ID. The tutorial finds the posters by the name of this class, under which MinigamesFeature adds them again.
+            // The app does not use this ID. MinigamesFeature adds the posters again under the name of this class.
+            // The tutorial and the developer tools find them by that name.
             activities.AddActivity("PosterActivity", this);
             activities.MissionStarted += DisableActivity;
             activities.MissionEnded += EnableActivity;
@@ -76,7 +77,7 @@ public sealed class PosterActivityManager : IActivityPassive
     {
         if (_posterService is not { } service) return;
         GrantShimmer(poster, service);
-        // All posters are reset when this number of hours has passed since the first one was coloured.
+        // The first coloured poster starts the waiting time. All posters are reset on the first visit after that time.
         if (PostersGraffitied++ == 0) service.SaveRefreshTime(Clock.UtcNow.AddHours(service.ShimmerRefreshTime));
         service.PlayGraffitiVoiceOver(PostersGraffitied);
         service.SavePostersGraffitied(PostersGraffitied);

@@ -17,7 +17,7 @@ public interface IPosterService : IActivityService
     void PlayGraffitiVoiceOver(int postersGraffitied);
     void SavePostersGraffitied(int postersGraffitied);
     int LoadPostersGraffitied();
-    /// <param name="dateTime">Time in UTC at which all posters are reset to pencil drawings.</param>
+    /// <param name="dateTime">Time in UTC. On the first visit after this time, all posters are reset to pencil drawings.</param>
     void SaveRefreshTime(DateTime dateTime);
     DateTime LoadRefreshTime();
     /// <param name="pictures">Names of the pictures that the player has coloured in.</param>
