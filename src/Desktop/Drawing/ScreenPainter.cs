@@ -20,7 +20,8 @@ internal sealed unsafe class ScreenPainter : Painter
 
     private readonly FeltBorder border = new();
     private DynamicResolution dynamicResolution = new();
-    private SceneLighting? drawnStage, measuredStage;       // the lighting of the stage that was drawn last, and of the stage whose frame times dynamicResolution is measuring
+    // The lighting of the stage in the last frame, and of the stage whose frame times dynamicResolution is measuring. Null without a stage.
+    private SceneLighting? drawnStage, measuredStage;
     private GpuTarget? screen, stageTarget;
     private RenderTexture? filterSource, filterResult;
     private bool isFilterResultSet, isWhole;

@@ -28,7 +28,7 @@ internal sealed class Shadows
 
     /// <param name="cameraViewProjection">Only objects whose shadows this camera can see are drawn.</param>
     /// <param name="size">Width and height of the shadow map in pixels.</param>
-    /// <param name="interval">The shadows of moving objects are only redrawn once in this number of frames.</param>
+    /// <param name="interval">The shadows of moving objects are redrawn once in this number of frames, and whenever those of static objects are.</param>
     /// <param name="sight">Determines which objects become transparent because they hide the camera's target.</param>
     public void Draw(BatchRenderer batchRenderer, Camera camera, in Matrix4x4 cameraViewProjection, SceneLighting lighting, int size, int interval, KeepInSight? sight)
     {

@@ -9,7 +9,7 @@ public sealed class Clip : Asset
 
     /// <summary>Seconds. By default the time of the last key.</summary>
     [Authored] public float Length { get => length > 0 ? length : length = Tracks.Select(static track => track.Times[^1]).DefaultIfEmpty().Max(); set => length = value; }
-    /// <summary>Has no effect on playback, which interpolates between the keys.</summary>
+    /// <summary>Has no effect on playback, because the times of the keys are in seconds.</summary>
     [Authored] public float FrameRate { get; set; } = 20;
     [Authored] public bool Loops { get; set; }
     [Authored] public ClipTrack[] Tracks { get; set; } = [];

@@ -30,8 +30,8 @@ public class Controller : SettingsAsset
 
     /// <summary>If true, each clip has a trigger of the same name, which plays the clip whatever the current state is.</summary>
     /// <remarks>
-    /// If true, each clip also calls the methods "OnAnimationClipStart" and "OnAnimationClipEnd", and the float "__Speed__" sets its speed.
-    /// Always true for a controller without layers, whose object does not move until a trigger is set.
+    /// If true, each clip also calls the methods "OnAnimationClipStart" and "OnAnimationClipEnd". The float "__Speed__" sets the speed of the clips, except in
+    /// states that the controller's file defines. Always true for a controller without layers, whose object does not move until a trigger is set.
     /// </remarks>
     [Authored] public bool PlaysByName { get; set; }
 

@@ -22,7 +22,7 @@ public sealed class SequenceTrack
     /// <summary>Name of the track, by which a <see cref="Director"/> finds the object that the track controls.</summary>
     [Authored] public string Stream { get; private set; } = "";
     /// <summary>Method calls at certain times, on the component or object that is bound to <see cref="Stream"/>.</summary>
-    /// <remarks>If an object is bound to the stream, the call goes to the first component of this object that has the method.</remarks>
+    /// <remarks>If an object is bound, or a component without this method, the call goes to the first component of the object that has the method.</remarks>
     [Authored] public ClipEvent[] Calls { get; private set; } = [];
     /// <summary>The periods in which the object is active: start and end in seconds. At other times it is inactive.</summary>
     /// <remarks>If this list is empty, the sequence neither activates nor deactivates the object.</remarks>

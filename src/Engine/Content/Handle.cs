@@ -4,8 +4,8 @@ public enum LoadStatus { InProgress, Succeeded, Failed }
 
 /// <summary>A request to load content by its key. After completion, the handle keeps the result loaded until the handle is released.</summary>
 /// <remarks>
-/// A handle completes on the main thread, and always in a later frame, so that the caller has time to add event handlers. An event handler that is added after
-/// completion is called in the next frame.
+/// A handle completes on the main thread in a later frame, so that the caller has time to add event handlers. Only <see cref="Handle{T}.WaitForCompletion"/>
+/// completes it earlier. An event handler that is added after completion is called in the next frame.
 /// </remarks>
 public abstract class Handle : IWait
 {

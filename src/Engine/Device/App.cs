@@ -9,7 +9,7 @@ namespace Engine;
 /// </summary>
 public enum Platform { Android, Ios, Linux, Mac, Windows }
 
-/// <summary>The kind of network connection. Carrier stands for mobile data, LocalNetwork for all other connections, such as Wi-Fi.</summary>
+/// <summary>The kind of network connection. Carrier stands for mobile data, which is not detected: every connection is reported as LocalNetwork.</summary>
 public enum Reachability { None, Carrier, LocalNetwork }
 
 /// <summary>The running program: its identity, its folders, and its lifecycle from start to quit.</summary>

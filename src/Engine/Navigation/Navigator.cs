@@ -56,7 +56,7 @@ public sealed class Navigator : Component
     /// Length of the body from nose to tail, in metres. If this is zero, the body is a circle with the radius <see cref="Radius"/>.
     /// </summary>
     [Authored] public float Length { get; set; }
-    /// <summary>Height of the body. Half of it is the maximum distance from the ground at which the object still counts as being on the mesh.</summary>
+    /// <summary>Height of the body. An object that is more than half of this above or below the ground does not count as being on the mesh.</summary>
     [Authored] public float Height { get; set; } = 1.2f;
     /// <summary>Height of the object above the ground.</summary>
     [Authored] public float BaseOffset { get; set; }
@@ -430,7 +430,7 @@ public sealed class Navigator : Component
         var ahead = GroundVelocity.Normalized() * HoofDistance;
         var hoof = ahead + new Vector2(ahead.Y, -ahead.X);
         float ground = Math.Max(Navigation.Lift(to + hoof, mesh, out _).Y, Navigation.Lift(to - hoof, mesh, out _).Y);
-        // If both feet are above gaps, use the ground below the centre of the object instead.
+        // If both feet may be above gaps, the ground below the centre of the object counts, too.
         if (ground < position.Y - GapDepth) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);
         // At a kerb, the height changes gradually.
         return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, GroundPosition) / ClimbDistance)), to.Y);

@@ -105,7 +105,7 @@ internal sealed class Members
 
     public Member? Find(string name) => byName.GetValueOrDefault(name);
 
-    /// <summary>Copies all members whose values can simply be assigned. The other members are in <see cref="Deep"/>.</summary>
+    /// <summary>Copies all members except those in <see cref="Deep"/>. References to objects that are being copied are redirected to the copies.</summary>
     public void CopySimple(object from, object to)
     {
         if (All.Length > Deep.Length) (copySimple ??= CompileCopyMethod(from.GetType()))(from, to);

@@ -40,7 +40,7 @@ internal sealed class PlayedState(Animator animator)
         }
     }
 
-    /// <summary>True if the clip has ended. The pose then stays the same until another state is played.</summary>
+    /// <summary>True if the clip has ended, so that the pose no longer changes. Always false for a blend of several clips.</summary>
     public bool IsAtEnd => !loops && clips.Length <= 1 && previousTime >= 1 && Time >= 1 && clipsVersion == animator.ClipsVersion;
 
     public void Begin(AnimatorState? state, float at, bool isEntered)

@@ -89,9 +89,9 @@ public class ToggleGroup : Component
     public bool AnyOn => toggles.Exists(static toggle => toggle.Value);
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
-    /// <summary>The toggle that was switched on last. If another toggle joins the group while this one is on, the other one is switched off.</summary>
+    /// <summary>The toggle that was switched on last. If another toggle is enabled while this one is on, the other one is switched off.</summary>
     /// <remarks>
-    /// Code may switch on a toggle before all toggles of the group are loaded. Then a toggle that is on in the content file must not replace it.
+    /// Code may switch on a toggle before all toggles of the group are enabled. Then a toggle that is on in the content file must not replace it.
     /// </remarks>
     internal Toggle? Chosen { private get; set; }
 

@@ -115,7 +115,7 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
     public double ClickTime { get; set; }
     /// <summary>The number of this tap in a series of quick taps at the same position.</summary>
     public int ClickCount { get; set; }
-    /// <summary>True after the pointer has left an object, until it enters another one.</summary>
+    /// <summary>True after the pointer has left an object, until it is over another one.</summary>
     public bool FullyExited { get; set; }
     /// <summary>Always false.</summary>
     public bool Reentered { get; set; }
