@@ -47,7 +47,7 @@ public static class CharacterUtilities
         CoreServices.Get<ICharactersService>() is { } characters ? [.. characters.AllCharacters.OrderBy(static character => (uint)Array.IndexOf(s_playerCharacterIDs, character.ID))] : null;
 
     /// <summary>
-    /// Adds or removes a lock. The player can only control the characters while there are no locks. In both cases, all walking characters stop.
+    /// Adds or removes a lock, and stops all walking characters. The player can only control the characters while there are no locks.
     /// </summary>
     /// <param name="requester">The owner of the lock. The same object has to be passed to release it.</param>
     /// <param name="stopCharacter">True to also make the active character get up from its seat when a lock is added.</param>

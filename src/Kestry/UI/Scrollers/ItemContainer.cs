@@ -12,7 +12,7 @@ public enum ItemContainerTouchStates { TouchStart, TouchMove, TouchEnd, TouchFai
 public enum ItemContainerTouchSubStates { TouchFail, TouchTap, TouchDrag }
 
 /// <summary>Shows one item of a list at a time, and detects taps on it.</summary>
-/// <remarks>While an item is shown, its object to be displayed is a child of the container. Afterwards, the object is returned to the item.</remarks>
+/// <remarks>While an item is shown, its object is a child of the container. Afterwards, the object is returned to the item.</remarks>
 public class ItemContainer : SubjectObserver, ITouchable
 {
     private readonly List<UIButton> _buttons = [];

@@ -21,7 +21,7 @@ public class KUIStyleResource : SettingsAsset
 
     [Authored] private Color32 _primaryColor = Defaults.PrimaryColor, _neutralColor = Defaults.NeutralColor, _disabledColor = Defaults.DisabledColor;
     [Authored] private Color32 _textColor = Defaults.PrimaryColor;
-    /// <summary>How much darker some of the generated colours are than the primary colour: with 0 they are equal to it, with 1 they are black.</summary>
+    /// <summary>How much darker some of the generated colours are than the primary colour: with 0 they are equal to it, with 1 the darkest are black.</summary>
     [Authored] public float DarkeningFactor = 0.5f;
     [Authored] private Color32 _backgroundColor = Defaults.BackgroundColor;
     [Authored] private ColorBlock _buttonColors = Defaults.ButtonColors, _buttonTextColors = Defaults.ButtonTextColors;

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>A button in front of an advertisement, which handles touches itself.</summary>
+/// <summary>A button in front of an advertisement. The advertisement handles touches itself.</summary>
 /// <remarks>Not used by this app. The button ignores a touch that began on the advertisement before the button appeared.</remarks>
 public class KUIButtonAds : KUIButton
 {

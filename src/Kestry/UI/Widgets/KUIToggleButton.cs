@@ -5,7 +5,7 @@ public class KUIToggleButton : KUIToggle
 {
     [Authored] private KUIText? _text = null;
     [Authored] private ColorBlock _textColors = ColorBlock.Default;
-    private ColorBlock? _backgroundColors;                   // set by SetStyle; null until then, and Colors is used instead
+    private ColorBlock? _backgroundColors;                   // set when a view applies a style; null until then, and Colors is used instead
 
     protected KUIText? Label => _text;
 
@@ -44,7 +44,7 @@ public class KUIToggleButton : KUIToggle
 
     protected override void OnWake()
     {
-        var colorsFromView = _backgroundColors;              // base.OnWake() would replace the colours that a view has set while the toggle was inactive
+        var colorsFromView = _backgroundColors;              // base.OnWake() also sets these colours, but they are used only if a view has set them
         base.OnWake();
         _backgroundColors = colorsFromView;
     }

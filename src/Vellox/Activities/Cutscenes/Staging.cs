@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Cutscenes;
 /// </summary>
 public sealed class Staging : Component
 {
-    /// <summary>Seconds until the characters turn to each other, and the duration of the turn. A character that is still walking turns later.</summary>
+    /// <summary>Seconds until the characters turn to each other, and the duration of the turn. They first wait until the player character stands.</summary>
     private const float SecondsToTurn = 0.5f, TurnSeconds = 0.5f;
     private const float PositionTolerance = 0.25f;          // metres; the player character does not move if it is already this close to its position
     // Metres. The player character stands a little closer to the camera than another character, but behind an object, because it would hide it.

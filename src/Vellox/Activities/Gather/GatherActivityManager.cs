@@ -19,7 +19,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private const string ClockLoopSFXId = "GatherClockLoop";
     private const float FlightDuration = 0.33f, SecondsToVanish = 0.9f;
     /// <summary>Seconds until the first reminder to pick up items, or to bring them back. The delay doubles after each reminder.</summary>
-    /// <remarks>Reminders to pick up items are given only while the player character is idle.</remarks>
+    /// <remarks>Reminders to pick up items are given only while the player character is idle. See <see cref="IdleReminderTimer"/>.</remarks>
     private const float ReminderTime = 10;
 
     private static readonly Vector3 _clockOffset = new(0, 1, 0), _hotspotLocation = new(0, 0, -12);
@@ -38,7 +38,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private readonly ReminderTimer _returnTimer;
     private readonly IdleReminderTimer _pickUpTimer;
     private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
-    /// <summary>Seconds until the player had found enough items. 0 if the time was up before that.</summary>
+    /// <summary>Seconds until the player had reached the <see cref="Goal"/>. 0 if the time was up before that.</summary>
     private double _completionDuration;
 
     public GatherActivityManager(GatherItemDataLoader itemData, TrotlingProxy trotling, GatherSpawnData spawnData, GatherThemeData themeData)

@@ -17,9 +17,9 @@ public sealed class GatherUI : Component, IUIElement
     public const string ElementID = "GatherUI";
 
     private const int MaxPictures = 10;
-    /// <summary>Distance between the centres of the pictures, and the maximum width of all pictures together, in canvas units.</summary>
+    /// <summary>Maximum distance between the centres of two pictures, and maximum width of all pictures together, in canvas units.</summary>
     private const float PictureSpacing = 62, MaxPicturesWidth = 5 * PictureSpacing;
-    private const float PictureScale = 0.9f;                 // scale of the pictures if there is one for each item
+    private const float PictureScale = 0.9f;                 // scale of the pictures if there is one for each item; more than five pictures are smaller
     private const float NumbersScale = 0.56f, NumbersWidth = 64, Padding = 24;
     private static readonly Color missingItemColor = new(1, 1, 1, 0.28f);
 

@@ -9,8 +9,8 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 
 /// <summary>A mission in which an NPC has lost an item. The player searches for it and brings it back.</summary>
 /// <remarks>
-/// While the player searches, voiceovers give encouragement and, after a while, a hint. After the cooldown, the NPC stands at another position and has lost
-/// another item.
+/// While the player searches, voiceovers give encouragement and, after a while, a hint. After the cooldown, the NPC loses an item again, usually another
+/// one and at another position.
 /// </remarks>
 public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSpotHandler>
 {

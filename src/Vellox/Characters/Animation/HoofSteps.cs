@@ -39,7 +39,7 @@ public sealed class HoofSteps : Component
         }
     }
 
-    /// <summary>Plays a random clip at a slightly different pitch each time, but not the same clip twice in a row.</summary>
+    /// <summary>Plays a random clip at a slightly different pitch each time. If there are several clips, none is played twice in a row.</summary>
     private void Play(AudioClip[] clips)
     {
         int index = Dice.Range(0, clips.Length);

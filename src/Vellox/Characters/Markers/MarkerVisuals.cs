@@ -52,7 +52,7 @@ public class MarkerVisuals : Component
         if (_iconRenderer == null) throw new ArgumentException($"_iconRenderer is not set in the marker visuals \"{Name}\".");
     }
 
-    /// <summary>Returns half the size of the marker on the current screen, in pixels.</summary>
+    /// <summary>Returns half the size of the marker on the current screen, in pixels. On wide screens, the width is too large.</summary>
     public Vector3 GetUIOffset()
     {
         var renderer = _markerArrowRenderer != null ? _markerArrowRenderer : _markerRenderer;

@@ -13,7 +13,7 @@ public class OffScreenMarker : Marker
 
     /// <summary>Distance to the edge of the screen, in pixels.</summary>
     [Authored] private float _screenOffset = 0;
-    /// <summary>The area that the marker takes up. If null, the marker may overlap the UI.</summary>
+    /// <summary>The area that the marker takes up. If null, the marker may overlap the UI and other markers.</summary>
     [Authored] private BoxCollider2D? _occupyArea = null;
     private bool _isOnSideEdge;
     private Rect _occupiedSpace;

@@ -34,7 +34,7 @@ public class LocalizedSprite : Component
         Sprite.SwitchSprite(name);
     }
 
-    /// <param name="useOldLocale">Whether to use the language codes of <see cref="XmlContentProvider"/>, some of which are older and differ.</param>
+    /// <param name="useOldLocale">Whether to use the codes of <see cref="XmlContentProvider"/>, such as "EN" and "ES_LA", instead of <c>Locale.ID</c>.</param>
     public static string GetLocalizedName(string spriteBaseName, bool useOldLocale)
     {
         if (CoreServices.Get<ILocalizationService>()?.Locale is not { } locale) return spriteBaseName;

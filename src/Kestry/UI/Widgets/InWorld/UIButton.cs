@@ -49,7 +49,8 @@ public class UIButton : BaseTouchable, IButton
     private bool _isIconDown;
 
     public event UIButtonResponse? ButtonDownResponse;
-    /// <summary>Raised when a touch slides off the button. If it ends on the button, <see cref="ButtonFiredResponse"/> is raised instead.</summary>
+    /// <summary>Raised when a touch slides off the button, and again each time it moves outside.</summary>
+    /// <remarks>When the touch ends, <see cref="ButtonFiredResponse"/> or <see cref="ButtonCancelResponse"/> is raised instead.</remarks>
     public event UIButtonResponse? ButtonUpResponse;
     public event UIButtonResponse? ButtonFiredResponse;
     public event UIButtonResponse? ButtonCancelResponse;
@@ -83,7 +84,7 @@ public class UIButton : BaseTouchable, IButton
         }
     }
 
-    /// <summary>Cancels the press when the touch has moved this many pixels. 0 disables this.</summary>
+    /// <summary>Cancels the press when the touch has moved this many pixels away from its start. 0 disables this.</summary>
     public float CancelThreshold
     {
         get => _cancelThreshold;
