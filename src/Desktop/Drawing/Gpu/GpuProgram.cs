@@ -13,7 +13,7 @@ internal sealed unsafe class GpuProgram : IDisposable
 
     private struct Property
     {
-        // FlagLocation: the uniform that says whether there is a texture. Slot: the texture slot, or -1 if the property is not a texture.
+        // FlagLocation: the uniform that says whether there is a texture. Slot: the texture slot, or -1 if the shader uses no such texture.
         public int Location, FlagLocation, TilingLocation, Slot;
         public Vector4 LastValue;
         public bool? LastFlag;
