@@ -32,12 +32,14 @@ public sealed class TouchHandler
     [Authored] public TouchPriority Priority { get; set; } = DefaultPriority;
     /// <summary>Maximum duration of a tap in seconds, for objects that can only be tapped. If null, the handler keeps each touch until it ends.</summary>
     /// <remarks>
-    /// If a touch lasts longer than this or moves too far, it is offered to handlers of low priority, such as that of the ground, as if it had just begun.
+    /// If a touch lasts longer than this or moves too far, this handler loses it. The touch is then offered to handlers of low priority, such as that of the
+    /// ground, as if it had just begun. Ignored if <see cref="IsWalkTarget"/> is true.
     /// </remarks>
     [Authored] public float? TapTimeout { get; set; }
     /// <summary>True if a tap on this object sends a character to it.</summary>
     /// <remarks>
-    /// The camera follows the character, so a walk target can slide away from under the finger. A short touch that ends beside it still counts as a tap.
+    /// The camera follows the character, so a walk target can slide away from under the finger. A touch that ends beside it therefore still counts as a tap,
+    /// unless it was long and the finger has moved.
     /// </remarks>
     [Authored] public bool IsWalkTarget { get; set; }
     public ITouchHandler? Delegate { get; set; }

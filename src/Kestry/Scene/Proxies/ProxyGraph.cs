@@ -32,7 +32,7 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
     private static readonly List<ProxyGraphProbe> s_probes = [];
 
     [Authored] private ProxyGraph? _graph = null;
-    /// <summary>In frames. If 0, the probe only loads and unloads proxies when the probe itself or the graph has changed.</summary>
+    /// <summary>In frames. If 0, the probe only loads and unloads proxies when it has moved, or when the graph has changed.</summary>
     [Authored] private int _updateInterval = 1;
 
     private int _lastVersion = -1;

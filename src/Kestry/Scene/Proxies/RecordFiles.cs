@@ -10,7 +10,7 @@ internal static class RecordFiles
 
     /// <summary>Calls either <paramref name="done"/> or <paramref name="failed"/> in a later frame. If a file cannot be read, it is renamed and kept.</summary>
     /// <param name="failed">
-    /// Called with true if the unreadable file could not be renamed, for example because it is locked. The caller must not overwrite this file.
+    /// Called with true if the unreadable file still has its name, for example because it is locked. The caller must not overwrite this file.
     /// </param>
     public static void Read<T>(string path, Action<T> done, Action<bool> failed) where T : class =>
         FrameLoop.Work(() => ObjectProxy.Serializer.FromBytes<T>(SafeFile.RetryIfLocked(() => SafeFile.Read(path))) ?? throw new InvalidDataException("The file is empty."), done, e =>

@@ -137,7 +137,7 @@ public partial class Stage
         EndTransition();
     }
 
-    /// <summary>Hides the still image that has covered the view during the transition. Does nothing if another transition has already started.</summary>
+    /// <summary>Hides the still image that has covered the view, and disables the probe. Does nothing if another transition has already started.</summary>
     private void EndTransition()
     {
         if (_transitionDeadline is not null) return;

@@ -67,7 +67,8 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
         if ((_eventMask & flag) != 0 && ShouldRaiseEvents()) listeners.Invoke(this, other.Object);
     }
 
-    /// <summary>Returns false while the trigger itself is moving, because its events are then probably caused by its own movement.</summary>
+    /// <summary>Returns false while the trigger is disabled. Unless it is dynamic, also returns false while it is moving.</summary>
+    /// <remarks>While a trigger is moving, its events are probably caused by its own movement.</remarks>
     private bool ShouldRaiseEvents()
     {
         bool passes = IsActiveAndEnabled;

@@ -15,7 +15,8 @@ public sealed class CameraAspect : SettingsAsset
     public bool ChangeOrthographicSize => _changeOrthographicSize;
     /// <summary>Whether cameras show the same width or the same height on all displays.</summary>
     public CameraDimension FitTo => _fitTo;
-    /// <summary>Width in world units that cameras show if <see cref="FitTo"/> is Width, or if the display is narrower than supported.</summary>
+    /// <summary>Width in world units that cameras show on displays that are narrower than supported.</summary>
+    /// <remarks>If <see cref="FitTo"/> is Width, cameras also show this width on all supported displays, but not on wider ones.</remarks>
     public float FixedCameraWidth => _fixedCameraWidth;
 
     /// <summary>Returns the smallest and the largest supported ratio of width to height.</summary>

@@ -89,7 +89,7 @@ public class DialogPromptView : KUIView
         RaiseClosed();
     }
 
-    /// <summary>Raises the closed event if another view has replaced the dialog. In this case, <see cref="OnViewClosed"/> is not called.</summary>
+    /// <summary>Raises the closed event if <see cref="OnViewClosed"/> was not called, because a new view has replaced all views at once.</summary>
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
@@ -219,7 +219,7 @@ public class DialogPromptView : KUIView
     private void OnConfirmButtonReleased(IKUIButton button) => RaiseAndClose(_confirmed, button);
     protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
 
-    /// <summary>Calls the handler, and then closes this dialog.</summary>
+    /// <summary>Calls the handler, and then closes this dialog, unless <see cref="DialogBuilder.StaysOpen"/> is set.</summary>
     private void RaiseAndClose(Action? handler, IKUIButton button)
     {
         Guard.Raise(handler);

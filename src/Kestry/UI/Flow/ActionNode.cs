@@ -34,8 +34,8 @@ public sealed class ActionNode
     public bool Overlay { get; }
     /// <summary>If true, the action waits while another one is running, instead of being dropped.</summary>
     public bool Queue { get; }
-    /// <summary>If true, a popup replaces all views except the lowest one, instead of covering them.</summary>
-    /// <remarks>An action that isn't a popup replaces all views anyway. With this setting, the old views play their closing transitions.</remarks>
+    /// <summary>If true, a popup replaces all views except the lowest one. If <see cref="View"/> is null, all views except the lowest one close.</summary>
+    /// <remarks>A new view that isn't a popup replaces all views anyway. With this setting, the old views play their closing transitions.</remarks>
     public bool UnstackAllPopup { get; }
     /// <summary>If true, a popup replaces the top view instead of covering it, unless this is the only view.</summary>
     public bool UnstackPreviousPopup { get; }

@@ -218,9 +218,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     public void ClearBackButtonAction() => BackButtonReleased = null;
 
     /// <summary>Reserves the back button for an overlay that covers the current view, until <see cref="ReleaseBackButton"/> is called.</summary>
-    /// <remarks>
-    /// If <paramref name="action"/> is null, the back button does what the flow graph defines, and <see cref="BackButtonReleased"/> is not raised.
-    /// </remarks>
+    /// <remarks><see cref="BackButtonReleased"/> is not raised in the meantime.</remarks>
+    /// <param name="action">Called when the back button is released. If null, the button does what the flow graph defines.</param>
     public void CaptureBackButton(object owner, Action? action = null) => _backButtonCaptures.Add((owner, action));
     public void ReleaseBackButton(object owner) => _backButtonCaptures.RemoveAll(capture => capture.Owner == owner);
 

@@ -47,7 +47,7 @@ public class BaseItemController : SubjectObserver
     [Authored] public bool DetectButtonsInItemContainer { get; set; }
     /// <summary>Whether taps on buttons within the items are reported to telemetry.</summary>
     [Authored] public bool LogButtonEvents { get; set; }
-    /// <summary>Gap between two items, in world units.</summary>
+    /// <summary>Gap between two items, in world units. Some lists calculate their gaps instead, to fill the view.</summary>
     [Authored] public virtual float FixedPadding { get; set; } = 50;
 
     /// <summary>Name of the layer for the objects that show the items.</summary>
@@ -63,7 +63,7 @@ public class BaseItemController : SubjectObserver
         }
     } = "GUI";
 
-    /// <summary>Marks the top or left edge of the visible part of the list, where the first item begins.</summary>
+    /// <summary>Marks the top or left edge of the visible part of the list.</summary>
     public Transform? BeginClippingPoint { get => _beginClippingPoint; set => _beginClippingPoint = value; }
     /// <summary>Marks the bottom or right edge of the visible part of the list.</summary>
     public Transform? EndClippingPoint { get => _endClippingPoint; set => _endClippingPoint = value; }

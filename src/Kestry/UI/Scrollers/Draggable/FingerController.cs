@@ -53,7 +53,7 @@ public class FingerController : Component
         _inactive.Enqueue(finger);
     }
 
-    /// <summary>Returns the touch with this ID, and assigns it to the caller. Returns null if it is assigned to an object already.</summary>
+    /// <summary>Returns the touch with this ID, and assigns it to the caller. Returns null if it is not tracked, or already assigned.</summary>
     public FingerComponent? GetFinger(int fingerId)
     {
         for (int i = _available.Count - 1; i >= 0; i--)
