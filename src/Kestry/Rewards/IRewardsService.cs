@@ -17,7 +17,7 @@ public interface IRewardsService
 
     /// <summary>Claims all earned rewards, the oldest first.</summary>
     void ClaimEarnedRewards();
-    /// <summary>Removes the items of all earned rewards, but not the rewards themselves.</summary>
+    /// <summary>Removes the items of all rewards that were not claimed yet, but not the rewards themselves.</summary>
     void ClearEarnedRewardItems();
     IPointCounter? GetCounter(string id);
     /// <summary>Returns the reward that the counter will earn next. Null if there is none left.</summary>

@@ -138,7 +138,8 @@ public sealed class RewardsService : IRewardsService
         }
         var excludedIds = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
         List<IItem>? items = null;
-        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // if GetItems() fails, this method is called again after the player's next point
+        // If GetItems() fails, this method is called again after the player's next point.
+        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;
         _earnedRewards.Add(reward.ID);
         if (items is { Count: > 0 } && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
         int threshold = counter.Threshold;

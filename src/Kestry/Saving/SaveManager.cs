@@ -99,7 +99,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     {
         if (TryGetOverride<float>(key, out float overridden)) return overridden;
         if (IsSecure(key)) return _secure.SaveFile.Load(key, defaultValue);
-        return GetNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };     // the saved value is an int after a call such as Save(key, 1)
+        // The saved value is an int after a call such as Save(key, 1).
+        return GetNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };
     }
 
     /// <summary>The value was saved as a float. Converts the digits of that float to a double: 0.1 is loaded as 0.1, not as 0.10000000149.</summary>

@@ -52,7 +52,8 @@ public static class SaveManagerTelemetry
         LogEvent(logType, SavingTelemetryEventType.MismatchedHash, error is null ? null : new()
         {
             ["expectedSignature"] = error.ExpectedSignature is { } expected ? Convert.ToBase64String(expected) : "null",
-            ["signature"] = error.Signature is { } computed ? Exceptions.InvalidSignatureException.Digest(computed) : "null", // only a short hash: the correct signature could be used to make the changed file valid
+            // Only a short hash, because the correct signature could be used to make the changed file valid.
+            ["signature"] = error.Signature is { } computed ? Exceptions.InvalidSignatureException.Digest(computed) : "null",
             ["signedData"] = error.SignedKeys ?? "null"      // the names of the saved values, but not the values, which are private
         });
 }

@@ -58,7 +58,10 @@ public sealed partial class AudioManager
     public void ResumeVOSFX() => AudioPause.Release(this, Sounds.Voices);
 
     /// <summary>Plays a voice clip, and calls <see cref="VOSFXComplete"/> when it has ended.</summary>
-    /// <remarks>If there is no clip, or voices are disabled, VOSFXComplete is called in the next frame, because the caller may be waiting for it.</remarks>
+    /// <remarks>
+    /// If there is no clip, or voices are disabled, VOSFXComplete is called in the next frame, because the caller may be waiting for it. While voices are
+    /// paused, the call is delayed. If another clip is already playing, a missing clip is ignored.
+    /// </remarks>
     private void PlayVoice(AudioClip? clip, float volume, AddressableAudioClip? addressable)
     {
         if (clip is null && _vosfxAudioSource!.IsPlayingOrPaused) return;               // VOSFXComplete will be called when the current clip ends

@@ -15,8 +15,8 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
     public bool IsEnding => _isFadingOut && IsFading;
 
     /// <summary>
-    /// The volume that was set last. During a fade, the source may not have reached it yet. If it is set during a fade-out, the music still fades out, and the
-    /// new value is kept for the next piece.
+    /// The volume that was set last. During a fade, the source may not have reached it yet. If it is set during a fade-out, the music still fades out. Only UI
+    /// music that starts afterwards without a fade uses the new value.
     /// </summary>
     public float Volume
     {

@@ -310,7 +310,8 @@ public class KestrySprite : Component
     {
         if (GetMaterial(CurrentSpriteData!.Material) is not { } atlasMaterial || ReferenceEquals(MeshRenderer.SharedMaterial, atlasMaterial)) return;
         if (UsingOriginalMaterial || MeshRenderer.SharedMaterial is not { } custom) MeshRenderer.SharedMaterial = atlasMaterial;
-        else if (custom.MainTexture != atlasMaterial.MainTexture) MeshRenderer.Material!.MainTexture = atlasMaterial.MainTexture; // changes only this renderer's copy of the material
+        // Material, unlike SharedMaterial, is this renderer's own copy, so other renderers keep their texture.
+        else if (custom.MainTexture != atlasMaterial.MainTexture) MeshRenderer.Material!.MainTexture = atlasMaterial.MainTexture;
     }
 
     /// <summary>Returns false if other code has set a custom material.</summary>

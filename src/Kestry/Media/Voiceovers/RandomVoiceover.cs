@@ -4,7 +4,10 @@ namespace Kestry.Voiceovers;
 public enum DisableDurationMode { Default = 0, All = 0, Individual = 1 }
 
 /// <summary>Exhaustive plays each voiceover once, and then none at all. PreviousIncluded plays any voiceover at any time.</summary>
-/// <remarks>PreviousExcluded first plays each voiceover once. Then it continues at random, but never plays the same one twice in a row.</remarks>
+/// <remarks>
+/// PreviousExcluded plays each voiceover once, and then starts again, but never plays the same one twice in a row. If there is only one voiceover, it is
+/// played each time in all modes.
+/// </remarks>
 public enum RandomVoiceoverMode { Default = 0, Exhaustive = 0, PreviousExcluded = 1, PreviousIncluded = 2 }
 
 /// <summary>Plays one of its voiceovers at random.</summary>

@@ -19,7 +19,7 @@ public abstract class VoiceoverResource : SettingsAsset
     public string ResourceName { get => Name; set => Name = value; }
 
     public virtual VoiceoverInterruptPriority Priority { get => _priority; set => _priority = value; }
-    /// <summary>Interrupts the current voiceover, even if that one has a higher priority.</summary>
+    /// <summary>Interrupts the current voiceover, even if that one has a higher priority. Ignored if <see cref="IsQueueable"/> is set.</summary>
     public virtual bool IsForced { get => _isForced; set => _isForced = value; }
     /// <summary>Waits until the current voiceover has ended, instead of interrupting it or being ignored.</summary>
     public virtual bool IsQueueable { get => _isQueueable; set => _isQueueable = value; }

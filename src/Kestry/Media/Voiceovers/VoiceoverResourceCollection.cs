@@ -10,7 +10,7 @@ public abstract class VoiceoverResourceCollection : VoiceoverResource
     public virtual List<VoiceoverResource?> Voiceovers { get => _voiceovers; set => _voiceovers = value; }
     /// <summary>The selected voiceover, even while it is not being played. Null if none is selected.</summary>
     public virtual VoiceoverResource? Current { get => CurrentVoiceover; set => CurrentVoiceover = value; }
-    /// <summary>Each time this property of a <see cref="RandomVoiceover"/> is read, another voiceover is chosen and becomes the current one.</summary>
+    /// <summary>Reading this property of a <see cref="RandomVoiceover"/> chooses a voiceover at random and makes it the current one.</summary>
     public virtual VoiceoverResource? Next => GetNextVoiceover();
     public virtual VoiceoverResource? Previous => GetPreviousVoiceover();
 

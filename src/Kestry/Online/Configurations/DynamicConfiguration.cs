@@ -50,7 +50,7 @@ public abstract class DynamicConfiguration : SettingsAsset
     public bool IsGdprComplianceRequired { get; private set; } = true;
     /// <summary>True once the server has responded, or the request has failed.</summary>
     public bool DidReceiveDataServerCallback { get; private set; }
-    /// <summary>True once the server has sent a document in this session.</summary>
+    /// <summary>True once the server has sent a document in this session, or has confirmed that the saved one is current.</summary>
     public bool DidReceiveDataFromServer { get; private set; }
 
     /// <summary>Creates the configuration with its default values. <see cref="Load()"/> loads the current ones.</summary>
@@ -145,7 +145,8 @@ public abstract class DynamicConfiguration : SettingsAsset
         try
         {
             Preprocess(document);
-            LoadFromJsonFile(document);                      // also needed if the document has not changed, because other data that it refers to may have changed
+            // Also needed if the document has not changed, because other data that it refers to may have changed.
+            LoadFromJsonFile(document);
         }
         catch (Exception e)
         {

@@ -331,7 +331,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         request.IsGdprComplianceRequired = IsGdprComplianceRequired(request.Key);
         _requests.Remove(request.Key);
         request.RequestComplete();
-        if (request is { DidError: true, Data.Length: > 0 }) Cache.Write(request.Key, cached);         // restores the previous document for the next session, because the new one can't be used
+        // If the new document can't be used, restore the previous one for the next session.
+        if (request is { DidError: true, Data.Length: > 0 }) Cache.Write(request.Key, cached);
     }
 
     /// <summary>

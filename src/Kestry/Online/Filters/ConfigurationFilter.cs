@@ -40,8 +40,8 @@ public abstract class ConfigurationFilter : IFilter
     }
 }
 
-/// <summary>A filter with two lists of conditions: one of the first list and all of the second must be met.</summary>
-/// <remarks>If one of the lists is empty, only the other one counts. If both are empty, the filter has no effect.</remarks>
+/// <summary>A filter whose entries have two lists of conditions: one of the first list and all of the second must be met.</summary>
+/// <remarks>If one of the lists is empty, only the other one counts. If both are empty, the entry has no effect.</remarks>
 public abstract class AnyAllFilter : ConfigurationFilter
 {
     public abstract class AnyAllKeys : Keys

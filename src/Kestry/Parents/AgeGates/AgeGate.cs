@@ -12,7 +12,7 @@ public partial class AgeGate : Component
 
     [Authored] private AgeGateChallengeType _challengeType = AgeGateChallengeType.Sequence;
     [Authored] private float _messageDelay = 1;              // seconds for which a result is shown
-    /// <summary>Seconds for which the message is shown after the player has passed. If negative, <c>_messageDelay</c> is used.</summary>
+    /// <summary>Seconds for which success is shown. If negative, <c>_messageDelay</c> is used. A challenge can override both.</summary>
     [Authored] private float _successDelay = -1;
     [Authored] private AgeGateViewUi? _ui = null;
 

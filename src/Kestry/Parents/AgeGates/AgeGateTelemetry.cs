@@ -9,7 +9,7 @@ namespace Kestry.AgeGates
     public static class AgeGateTelemetry
     {
         /// <summary>Names of the properties. <c>HubType</c> is the view that has promoted another app, and <c>CreativeName</c> the image of that app.</summary>
-        /// <remarks><c>ParentPositionNumber</c> is the position of the app in this view or, for an interstitial, the number of interstitials so far.</remarks>
+        /// <remarks><c>ParentPositionNumber</c> is the app's position in this view. For an interstitial, it is how many were shown in this session.</remarks>
         public static class Keys
         {
             public const string EntryPoint = "entry_point", EntryPointDetails = "entry_point_details", AppName = "app_name", HubType = "hub_type";

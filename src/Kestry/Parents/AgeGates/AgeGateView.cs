@@ -52,7 +52,8 @@ public class AgeGateView : KUIView
         ApplyParameters(parameters ?? []);
         KestryTelemetry.LogEvent($"{(_firingLocation.Length > 0 ? _firingLocation + "." : "")}AgeGate.{_ageGate?.CurrentChallengeType}.Open", null, ignoreWhitelist: true);
         RegisterDelegates();
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.CaptureBackButton(this);              // the back button must close this gate, and not a view below it
+        // The back button must close this gate, and not a view below it.
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.CaptureBackButton(this);
     }
 
     public override void OpenView(Dictionary<string, object?>? parameters)

@@ -10,7 +10,7 @@ internal sealed class NativeWebViewWorker
     private const string LogTag = "NativeWebViewWorker(Android)";
 
     private string[] _whitelist = [], _blacklist = [];
-    private bool? _multiTouch;                              // the game's multi-touch setting, which is restored when the page is closed; null if no page is open
+    private bool? _multiTouch;                              // the game's multi-touch setting, restored when the page is closed; null if no page is open
 
     public void OpenURL(string url)
     {

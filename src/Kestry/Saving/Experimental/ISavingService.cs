@@ -29,6 +29,6 @@ public interface ISavingService
     void RemoveOverride(string key);
     void Save<T>(string key, T value);
     void Save();
-    /// <summary>Sets a value that is loaded instead of the saved one until the app quits.</summary>
+    /// <summary>Sets a value that is loaded instead of the saved one, until it is removed or the app quits.</summary>
     void SetOverride<T>(string key, T value);
 }

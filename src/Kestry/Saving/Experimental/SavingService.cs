@@ -4,7 +4,10 @@ using Kestry.Debugging;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>Saves values in an ordered list of storages. When loading, the last storage in the list that has a value takes precedence.</summary>
-/// <remarks>Values are written to each storage that already contains the key. New keys are added to all storages that accept any key.</remarks>
+/// <remarks>
+/// A value is written to each storage that already contains its key. If the first storage does not contain it, the value is also written to all storages that
+/// accept any key.
+/// </remarks>
 public class SavingService : ISavingService
 {
     /// <summary>Storages that accept any key return true for <c>ContainsKey("*")</c>.</summary>

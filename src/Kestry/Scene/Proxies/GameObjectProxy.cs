@@ -41,7 +41,8 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
         var state = new GameObjectUnloadingAssetsState(name) { Proxy = this };
         state.Entered += _ =>
         {
-            if (Data.SerializeData) UpdateProxyPosition();   // the player may have moved the object that this proxy has loaded; the proxy is moved to the same position, so that the object appears there when it is loaded again
+            // The player may have moved the loaded object. Move the proxy to the same position, so that the object appears there when it is loaded again.
+            if (Data.SerializeData) UpdateProxyPosition();
         };
         state.Exited += OnUnloadingAssetsStateExited;
         return state;

@@ -30,11 +30,11 @@ public sealed class KestrySpriteAtlasBuildSettings
     /// <summary>Leaves out the transparent borders of images.</summary>
     [Authored] public bool DiscardPaddedTransparency = true;
     [Authored] public bool UsePvrtcExtraPadding;
-    /// <summary>Minimum gap between the images on a page, in pixels.</summary>
+    /// <summary>Minimum gap between the images on a page, in pixels. Only used if <see cref="UsePvrtcExtraPadding"/> is set.</summary>
     [Authored] public int PvrtcExtraPadding = DefaultPvrtcExtraPadding;
     /// <summary>Cuts images into squares of <see cref="AssetResolution.DicingSize"/>, and leaves out those that are transparent.</summary>
     [Authored] public bool UseDicing;
-    /// <summary>Makes the longer side of each sprite 1 unit long, whatever the size of its image.</summary>
+    /// <summary>Ignores the size of the images in pixels: the longer side of each becomes <see cref="ScaleFactor"/> units long.</summary>
     [Authored] public bool NormalizeVertices;
     /// <summary>Has no effect.</summary>
     [Authored] public int MaxVerticesCount = DefaultMaxVerticesCount;
