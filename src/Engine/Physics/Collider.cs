@@ -7,7 +7,7 @@ namespace Engine;
 /// </remarks>
 public abstract class Collider : Component
 {
-    /// <summary>A trigger does not push or stop other objects. It only reports which colliders enter and leave it.</summary>
+    /// <summary>A trigger does not push or stop other objects, but reports which colliders enter and leave it.</summary>
     [Authored]
     public bool IsTrigger
     {

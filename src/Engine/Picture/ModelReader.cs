@@ -106,7 +106,7 @@ internal static class ModelReader
         var decodedImages = new Dictionary<SharpGLTF.Schema2.Image, DecodedImage?>();
         var nodeIndices = new Dictionary<SharpGLTF.Schema2.Node, int>();
         var nodes = new List<Node>();
-        // A model without animations is something that a character wears. It follows the bones of the character, so skip the bones in its own file.
+        // A model with bones, but without animations, is worn by a character. It follows the bones of the character, so skip the bones in its own file.
         bool isAccessory = gltf.LogicalAnimations.Count == 0;
         foreach (var node in gltf.DefaultScene.VisualChildren) AddNode(node, -1);
         return new File([.. nodes], [.. gltf.LogicalAnimations.Select(animation => ReadClip(animation, node => PathOf(nodeIndices[node])))]);

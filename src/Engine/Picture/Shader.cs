@@ -71,7 +71,7 @@ public sealed class Shader : Asset
     /// <summary>Draws only where a mask texture is opaque. The mask uses the second set of texture coordinates.</summary>
     public static readonly Shader MaskedWidget = Define("Masked Widget", true, new ShaderProperty("_MaskTex"));
     public static readonly Shader MaskedIcon = Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
-    /// <summary>Draws a texture with a bright stripe at the position "_ShineLocation", from 0 (left) to 1 (right).</summary>
+    /// <summary>Draws a texture with a slanted bright stripe. "_ShineLocation" is its position at the lower edge, from 0 (left) to 1 (right).</summary>
     public static readonly Shader Shine = Define("Shine", true, new("_ShineLocation", -1), new("_ShineWidth", 0.1f));
     /// <summary>Marks the area that an object covers, so that <see cref="OutlineFill"/> is only drawn around the object.</summary>
     public static readonly Shader OutlineMask = Define("Outline Mask", 2100, 1, 0);

@@ -8,7 +8,7 @@ public interface IEventHandler
     void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted);
 }
 
-/// <summary>Receives the names of events that were collected in earlier sessions.</summary>
+/// <summary>Receives the event names of earlier sessions. Has to be added before the telemetry is initialized, when the names are loaded.</summary>
 public interface ISavedEventHandler
 {
     void OnEventLoaded(string name, Dictionary<string, string>? parameters, bool isWhitelisted);

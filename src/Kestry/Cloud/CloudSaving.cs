@@ -127,7 +127,8 @@ public sealed partial class CloudSaving : ICloudSaving
 
     private static bool IsUserDataLoaded => CloudUserData.Instance.UserDataLoaded && KestryUserData.Instance.UserDataLoaded;
     private static bool MayHavePublicId => PublicId.Length > 0 || Saved.Load(ActiveKey, false);
-    /// <summary>False until the data server has sent a configuration that enables cloud saving. Until then, nothing is sent.</summary>
+    /// <summary>Whether the ID of the user can be checked now. Nothing else is sent before this check has succeeded.</summary>
+    /// <remarks>Always false until the data server has sent a configuration that enables cloud saving.</remarks>
     private bool CanValidate => !_isUserValidated && !_hasNoIdInThisSession && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId;
 
     /// <summary>Asks the server whether it knows the ID of the user. The callbacks run when the result is final, after retries if necessary.</summary>

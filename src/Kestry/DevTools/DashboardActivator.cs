@@ -17,7 +17,8 @@ public sealed class DashboardInitializer : ModuleInitializer
     }
 }
 
-/// <summary>Opens the dashboard after three quick taps in the upper right corner of the screen. Asks for the access code once per session.</summary>
+/// <summary>Opens the dashboard after three quick taps in the upper right corner of the screen, if <see cref="ActivationKey"/> allows it.</summary>
+/// <remarks>Asks for the access code, unless the dashboard has already been opened in this session.</remarks>
 public sealed class DashboardActivator : Component
 {
     /// <summary>
@@ -78,7 +79,7 @@ public sealed class DashboardActivator : Component
         return isTurned ? position.X >= corner.Y && position.Y >= corner.X : position.X >= corner.X && position.Y >= corner.Y;
     }
 
-    /// <summary>Counts a tap in the corner, and opens the dashboard after the third quick one.</summary>
+    /// <summary>Counts a tap in the corner. After the third quick one, opens the dashboard if it is allowed.</summary>
     public void InputOccurred()
     {
         float now = (float)Clock.Time;

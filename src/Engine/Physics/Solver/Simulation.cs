@@ -47,7 +47,7 @@ internal static class Simulation
         dirtyRigidbodies.Add(body);
     }
 
-    /// <summary>Schedules a new calculation of the centre of mass, after the mass or the shapes of a body have changed.</summary>
+    /// <summary>Schedules a call of <see cref="Body.UpdateMass"/>, after the mass or the shapes of a body have changed.</summary>
     public static void MarkMassDirty(Body body)
     {
         if (body.Rigidbody is null || body.IsMassDirty) return;

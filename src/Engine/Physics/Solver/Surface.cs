@@ -124,8 +124,8 @@ internal sealed class Surface : RigidBodyShape, IShape
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 convexShape.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // Usually, the triangle supports the lowest point of the object. If this point is beyond the edge of the triangle, keep the contact that was
-                // found above. A ball is always supported at its lowest point. Otherwise, it would roll aside when it lands.
+                // Usually, the triangle supports the lowest point of the object. If this point hangs down beside the triangle, keep the contact that
+                // was found above. A ball is always supported at its lowest point. Otherwise, it would roll aside when it lands.
                 if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;

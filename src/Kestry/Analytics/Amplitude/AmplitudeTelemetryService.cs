@@ -6,7 +6,7 @@ namespace Kestry.Analytics.Amplitude;
 public sealed class AmplitudeTelemetryService : TelemetryService
 {
     private readonly Dictionary<string, string> _userProperties = [];
-    private bool _canQueueEvents = true;                    // false after the first response of the data server
+    private bool _canQueueEvents = true;                    // false once the data server has sent the configuration
 
     public override string Name => "Amplitude";
 

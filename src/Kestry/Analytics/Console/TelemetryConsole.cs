@@ -39,7 +39,7 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
         OnEventLoaded(name, parameters, isWhitelisted);
     }
 
-    /// <summary>Called at the start of the app for each event name that was collected in earlier sessions.</summary>
+    /// <summary>Called for each event name of earlier sessions, but only if the console exists before the telemetry is initialized.</summary>
     public void OnEventLoaded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => Add(new(name, isWhitelisted ? Color.White : new Color(1, 0.3f, 0.3f), false, parameters));
     public void OnTimedEventStarted(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => OnEventLogged(name, parameters, isWhitelisted);
     public void OnTimedEventEnded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => OnEventLogged(name, parameters, isWhitelisted);

@@ -15,8 +15,8 @@ public sealed class StoreLocale(string countryCode, string currencyCode, Func<de
     public string FormatCurrencyString(decimal amount) => format?.Invoke(amount) ?? amount.ToString("C", CultureInfo.CurrentCulture);
 }
 
-/// <summary>Provides the country and currency of the user's app store account. They do not depend on the language of the device.</summary>
-/// <remarks>A desktop computer has no app store account, so the country is the region that is set on the computer.</remarks>
+/// <summary>Provides the country and currency of the user's app store account.</summary>
+/// <remarks>A desktop computer has no app store account, so the country is taken from its display language: "BR" for "pt-BR".</remarks>
 public static class StoreLocalization
 {
     public const string UnknownCountryCode = "XX", UnknownCurrencyCode = "XXX";

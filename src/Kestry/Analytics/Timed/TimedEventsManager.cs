@@ -40,7 +40,7 @@ public sealed class TimedEventsManager : IDisposable
     public float AutoSaveInterval { get; set; } = 5;
     /// <summary>The interval in seconds at which all events are reported, or 0 to disable it.</summary>
     public float AutoFlushInterval { get; set; }
-    /// <summary>An event is reported as soon as it has run for this many seconds, even if it has not ended.</summary>
+    /// <summary>An event is reported as soon as it has run for this many seconds, even if it has not ended. If 0, it is reported when it ends.</summary>
     /// <remarks>
     /// If an event ends before it has run for this many seconds, it is not reported. But its time is kept, and continues when the event is started again.
     /// </remarks>

@@ -68,7 +68,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         Target = null;
     }
 
-    /// <summary>Enables the navigation agent while the character walks, and the obstacle while it stands.</summary>
+    /// <summary>Enables the navigation agent if the character can walk, otherwise the obstacle.</summary>
     private void SwapAgent(bool isWalking)
     {
         // Disable the other component first: an obstacle at the position of an enabled agent would push the agent away.

@@ -8,7 +8,10 @@ namespace Kestry.Downloads;
 public enum AssetDownloadState { NoState = 0, NotStarted = 2, Cached = 4, Queued = 8, Yielded = 16, Downloading = 32 }
 
 /// <summary>Downloads content files. A limited number of requests runs at the same time, the others wait in a queue.</summary>
-/// <remarks>Pausing the app cancels all downloads. A new request for the same file continues where the cancelled one stopped.</remarks>
+/// <remarks>
+/// Pausing the app cancels all downloads. If a file was being updated, a new request continues where the cancelled one stopped. The first download of a file
+/// starts again from the beginning.
+/// </remarks>
 [UnscaledTime]
 public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 {

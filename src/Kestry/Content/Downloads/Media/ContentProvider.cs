@@ -134,7 +134,7 @@ public sealed class ContentProvider
     /// <summary>Empty if the file has not been requested in this session, or not been downloaded yet.</summary>
     public string LocalPath(string assetUri) => string.IsNullOrEmpty(assetUri) ? "" : _files.GetValueOrDefault(KeyOf(assetUri), "");
 
-    /// <summary>Creates a new texture at each call, which the caller has to destroy. Null if <see cref="IsAssetAvailable"/> is false.</summary>
+    /// <summary>Creates a new texture at each call, which the caller has to destroy. Null if the file is missing or damaged.</summary>
     public Texture? GetTextureForUri(string uri)
     {
         if (string.IsNullOrEmpty(uri)) throw new ArgumentNullException(nameof(uri));
@@ -175,7 +175,7 @@ public sealed class ContentProvider
 
     // ---- Clean-up ----
 
-    /// <summary>Announces one more call of <see cref="QueueCachedAssetsCleanup"/>. Without this call, no files are deleted.</summary>
+    /// <summary>Announces one more call of <see cref="QueueCachedAssetsCleanup"/>. If that call is missing when the app quits, no files are deleted.</summary>
     public void RequiresCachedAssetCleanup() => _announcedFilesToKeep++;
 
     /// <summary>When the app quits, keeps this file, and deletes all files in its folder that are no longer needed.</summary>

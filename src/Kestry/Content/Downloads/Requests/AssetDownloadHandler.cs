@@ -3,7 +3,7 @@ using System.Threading;
 
 namespace Kestry.Downloads;
 
-/// <summary>Writes a download to a temporary file. If the download is interrupted, the next request only has to download the missing part.</summary>
+/// <summary>Writes a download to a temporary file. If the update of a file is interrupted, the next request only downloads the missing part.</summary>
 /// <remarks>The version of the file is saved next to the temporary file, so that parts of different versions are never combined.</remarks>
 public sealed class AssetDownloadHandler : DownloadHandler
 {

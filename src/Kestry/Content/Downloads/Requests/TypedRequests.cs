@@ -49,7 +49,7 @@ public sealed class VideoDownloadRequest(string relativePath) : AssetDownloadReq
 [AssetRequest(".png", ".tga", ".gif", ".jpeg", ".jpg")]
 public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
 {
-    private Texture? _loadedTexture;                         // the fallback texture until an image has been loaded
+    private Texture? _loadedTexture;                         // the fallback texture until the request has ended, then the image that was loaded last
     private bool _hasSucceeded;                              // also true if the download has failed and there is a fallback texture
 
     public override AssetDownloadRequest Clone(string relativePath) => new TextureDownloadRequest(relativePath);
