@@ -36,7 +36,9 @@ public sealed class ItemCollection : ICollection<IItem>
     // ---- Adding and removing ----
 
     /// <summary>Adds an item. If the collection already contains it, the existing item's quantity increases by one.</summary>
-    /// <remarks>To add several units, use <see cref="IInventoryService.Redeem"/> or <see cref="TransferFrom"/>.</remarks>
+    /// <remarks>
+    /// The quantity of the new item is then ignored. To add several units, use <see cref="IInventoryService.Redeem"/> or <see cref="TransferFrom"/>.
+    /// </remarks>
     public void Add(IItem item)
     {
         EnsureWritable();

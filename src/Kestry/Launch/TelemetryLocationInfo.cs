@@ -11,7 +11,7 @@ public static class TelemetryLocationInfo
 
     static TelemetryLocationInfo() => Statics.Resetting += static () => s_infoChanged = null;
 
-    /// <summary>Raised when <see cref="DeviceLocation"/> or <see cref="StoreLocation"/> may have changed. Subscribing twice has no effect.</summary>
+    /// <summary>Raised by <see cref="Initialize"/>, and when <see cref="StoreLocalization.Locale"/> has changed. Subscribing twice has no effect.</summary>
     public static event Action InfoChanged
     {
         add => s_infoChanged = s_infoChanged - value + value;

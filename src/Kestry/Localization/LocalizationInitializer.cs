@@ -23,7 +23,7 @@ public sealed class LocalizationInitializer : ModuleInitializer<LocalizationSett
         OnSuccess();
     }
 
-    /// <summary>Returns the fonts from the settings. If none of them is for Hindi, adds an old font for this language.</summary>
+    /// <summary>Returns the fonts from the settings. If none of them is for Hindi, adds an old Hindi font, provided that the app contains it.</summary>
     private List<LocalizedFont?> GetFonts()
     {
         List<LocalizedFont?> fonts = [.. Settings?.Fonts ?? []];

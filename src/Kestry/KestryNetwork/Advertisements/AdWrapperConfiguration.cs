@@ -22,7 +22,7 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
     public bool UseAdvertisementButton { get; private set; }
     /// <summary>Applies to all ads of the service: see <see cref="AdConfig.AdEntry.ShowExitGate"/>.</summary>
     public bool ShowExitGate { get; private set; } = true;
-    /// <summary>Whether ads are also shown during the first launch of the app.</summary>
+    /// <summary>Whether ads are also shown during the first launch of the app. This setting does not affect the hub button.</summary>
     public bool InterstitialsFirstRun { get; private set; }
     /// <summary>An ad counts as failed if it has not loaded or opened after this many seconds.</summary>
     public int AdHandlerWaitTime { get; private set; } = 10;

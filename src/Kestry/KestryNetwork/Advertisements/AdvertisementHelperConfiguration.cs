@@ -64,6 +64,7 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     public bool AdvertisementWarningEnabled { get; private set; }
     public bool AdvertisementWarningShowOnce { get; private set; }
     /// <summary>The warning is shown every n-th time that its view opens, where n is this number. 0 means never.</summary>
+    /// <remarks>Ignored if <see cref="AdvertisementWarningShowOnce"/> is true: then the warning is only shown the first time.</remarks>
     public int AdvertisementWarningFrequency { get; private set; } = 1;
     public AdvertisementAdConfig.eWarningViewAction WarningViewAction { get; private set; }
     public AgeGateChallengeType ChallengeType { get; private set; }

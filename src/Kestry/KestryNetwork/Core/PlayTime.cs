@@ -43,7 +43,7 @@ public static class PlayTimeTrackerEvents
         SaveToday(LastLaunchKey);
         var periodStart = Read(PeriodStartKey);
         if (periodStart is null) SaveToday(PeriodStartKey);
-        else if ((today - periodStart.Value).Days > 30 || today.Year < periodStart.Value.Year)       // a start in a future year means that the clock was wrong, so begin a new period
+        else if ((today - periodStart.Value).Days > 30 || today.Year < periodStart.Value.Year) // a start in a future year: the clock was wrong
         {
             t.Active30DayMonths++;
             SaveToday(PeriodStartKey);

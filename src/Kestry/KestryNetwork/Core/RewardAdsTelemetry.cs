@@ -4,7 +4,7 @@ using Kestry.Analytics;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Telemetry about videos that players watch for a reward. The methods only report events, and do not show or close anything.</summary>
+/// <summary>Telemetry about videos that players watch for a reward. The methods count and report events, but do not show or close anything.</summary>
 public static class RewardAdsTelemetry
 {
     /// <summary>Whether the player has skipped the video. The names are sent as telemetry values.</summary>

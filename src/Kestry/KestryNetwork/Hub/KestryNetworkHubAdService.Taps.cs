@@ -19,7 +19,7 @@ public sealed partial class KestryNetworkHubAdService
     public static bool SuppressExitGate { get; set; }
 
     public static event Action? OnAgeGateSuccess;
-    /// <summary>Raised when the age gate closes without having been passed.</summary>
+    /// <summary>Raised when the age gate closes and no store page opens, usually because the gate was not passed.</summary>
     public static event Action? OnAgeGateClosed;
 
     public static void OnInterstitialAdTapped(IconMetadata metadata)

@@ -269,7 +269,7 @@ public class MoreKestryVideoPopupView : MoreKestryPopupView
         KestryNetworkHubAdService.OnAgeGateSuccess -= Pause;
         KestryNetworkHubAdService.OnAgeGateClosed -= Resume;
         if (_store is not null) _store.StoreViewOpened -= OnStoreView;
-        if (_observedView != null) _observedView.UnregisterObserver(this);       // the view that was open when the video started; the current view may be another one
+        if (_observedView != null) _observedView.UnregisterObserver(this); // registered when the video started; another view may be open by now
         base.OnDestroyed();
     }
 }

@@ -132,7 +132,7 @@ public class KestryNetworkHubButton : Component
     public void HideImmediately()
     {
         _effect?.StopEffect(true);
-        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false);         // initializes the panel, which has to save its visible position before HideImmediate() moves it
+        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false); // initializes the panel: saves its position before the next line moves it
         _panel?.HideImmediate(true);
         CleanUp();
     }

@@ -67,7 +67,7 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     /// <summary>Not used by this app.</summary>
     public int FetchFromServerInHours { get; private set; } = 24;
     public bool ReprioritizeInstalledApps { get; private set; } = true;
-    /// <summary>Installed apps are only shown if there are fewer other apps than this.</summary>
+    /// <summary>If <see cref="ReprioritizeInstalledApps"/> is true, installed apps are only shown if there are fewer other apps than this.</summary>
     public int IconCountToReprioritizeInstalledApps { get; private set; } = 5;
     public int MaxNbIconToShow { get; private set; }
     public KestryNetworkHubCycle.eType CycleType => KestryNetworkHubCycle.CycleType(_cycleType);

@@ -24,7 +24,10 @@ public sealed partial class AudioManager
     public void PlayLoopingSFX(string sfxTag, string? beginPath, string? loopPath, string? endPath, float volume = 1, bool fadeIn = false) =>
         PlayLoopingSFX(sfxTag, FindSFX(beginPath), FindSFX(loopPath), FindSFX(endPath), volume, fadeIn);
 
-    /// <param name="sfxTag">If there already is an effect with this tag, it is restarted with its own clips, and the given clips are ignored.</param>
+    /// <param name="sfxTag">
+    /// If there already is an effect with this tag, it is restarted with its own clips, and the given clips are ignored. But if that effect is already ending
+    /// and has another loop clip, a new effect replaces it.
+    /// </param>
     /// <param name="fadeIn">If true, the loop fades in, and the clips for the beginning and the end are skipped.</param>
     public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume, bool fadeIn)
     {
