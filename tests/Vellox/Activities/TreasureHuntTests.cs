@@ -21,9 +21,7 @@ public sealed class TreasureHuntTests : IDisposable
 
     public TreasureHuntTests()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(() => Character is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         AwaitHunts();
     }
 

@@ -27,9 +27,7 @@ public sealed class EveryTapTests : IDisposable
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
     public void Every_tap_moves_the_character_or_makes_it_react(string location)
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         play.StepFor(1.5f);
         if (location != "SaltmereBay") play.Travel(location);
 
@@ -53,9 +51,7 @@ public sealed class EveryTapTests : IDisposable
     [Theory, InlineData("Weathercock(Clone)"), InlineData("TreePink(Clone)")]
     public void Pole_hidden_to_show_the_character_receives_no_touches(string name)
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         play.StepFor(1.5f);
         var pole = Objects.Find(name)!.Transform.Position;
         Agent.Warp(pole + new Vector3(0, 0, 1.6f));

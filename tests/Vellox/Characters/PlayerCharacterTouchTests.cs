@@ -12,9 +12,7 @@ public sealed class PlayerCharacterTouchTests : IDisposable
 
     public PlayerCharacterTouchTests()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         Navigator.SetPosition(new(2, 0, -3));
         play.StepFor(2.5f);
         play.Hand.Tap(ToScreen(Position + new Vector3(0, 0, 3.2f)));

@@ -20,9 +20,7 @@ public sealed class TownsfolkTests : IDisposable
 
     public TownsfolkTests()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         play.StepFor(1.5f);
         foreach (var narrator in Objects.FindActive<StageNarration>()) narrator.Enabled = false;    // NPCs do not greet while the narrator is speaking
         tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;

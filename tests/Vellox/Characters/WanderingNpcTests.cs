@@ -13,9 +13,7 @@ public sealed class WanderingNpcTests : IDisposable
 
     public WanderingNpcTests()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         play.StepFor(1.5f);
         tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
         npcs = [.. Objects.FindActive<WanderingNpc>()];

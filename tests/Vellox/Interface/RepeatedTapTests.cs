@@ -131,9 +131,7 @@ public sealed class RepeatedTapTests
 
     private static void StartWithCharacter(Play play, string location, string character = "Tansy")
     {
-        play.StartIn(location);
-        play.Tap(character);
-        play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject is not null);
+        play.StartIn(location, character);
         play.StepFor(1.5f);
     }
 

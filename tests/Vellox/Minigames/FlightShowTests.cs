@@ -58,9 +58,7 @@ public sealed class FlightShowTests : IDisposable
     [Fact]
     public void Map_sends_the_player_to_the_flight_show_from_any_location()
     {
-        _play.StartIn("SaltmereBay");
-        _play.Tap("Tansy");
-        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
+        _play.StartIn("SaltmereBay", "Tansy");
         Choose();
         _play.AwaitView("SaltmereBay_Stage");
         _play.StepUntil(static () => !Game.IsCovered);
@@ -80,9 +78,7 @@ public sealed class FlightShowTests : IDisposable
     [Fact]
     public void Loading_screen_covers_the_town_before_the_town_is_unloaded()
     {
-        _play.StartIn("SaltmereBay");
-        _play.Tap("Tansy");
-        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
+        _play.StartIn("SaltmereBay", "Tansy");
         Stages.Stage? covered = null;
         CoreServices.Get<ILoadingScreensService>()!.LoadingScreenShown += (_, _) => covered = Game.ActiveStage;
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
@@ -95,9 +91,7 @@ public sealed class FlightShowTests : IDisposable
     [Theory, InlineData("WorldMap"), InlineData("QuitPrompt")]
     public void Opening_another_view_while_the_show_starts_keeps_the_stage_and_characters(string view)
     {
-        _play.StartIn("SaltmereBay");
-        _play.Tap("Tansy");
-        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
+        _play.StartIn("SaltmereBay", "Tansy");
         var spot = new Vector3(1.5f, 0.02f, -3);
         Ball().Position = spot;
         _play.StepFor(1);
@@ -227,9 +221,7 @@ public sealed class FlightShowTests : IDisposable
     [Fact]
     public void Character_that_only_crosses_the_star_does_not_start_the_flight_show()
     {
-        _play.StartIn("SaltmereBay");
-        _play.Tap("Tansy");
-        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
+        _play.StartIn("SaltmereBay", "Tansy");
         var star = Objects.FindActive<MinigameHotspot>().Single().Transform.Position;
         var character = Stages.Stage.GetActiveCharacter()!;
         Stages.Stage.SetCharacterPosition(character, star + new Vector3(-3.4f, 0, 0));
@@ -250,9 +242,7 @@ public sealed class FlightShowTests : IDisposable
 
     private void StepOnTheStar()
     {
-        _play.StartIn("SaltmereBay");
-        _play.Tap("Tansy");
-        _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
+        _play.StartIn("SaltmereBay", "Tansy");
         var stage = (AdventureStage)Game.ActiveStage!;
         stage.HideStageHotspots();                           // as during a mission
         var edge = Objects.FindActive<MinigameHotspot>().Single().Transform.Position + new Vector3(-2.1f, 0, 0);

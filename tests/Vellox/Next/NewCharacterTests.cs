@@ -11,9 +11,7 @@ public sealed class NewCharacterTests
         using var content = new TestContent().IncludeGameContent();
         content.Follow("Add a friend", ("Pip", "Quill"));
         using var play = new Play();
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         play.ChangeCharacter("Quill");
 
         var character = CharacterUtilities.ActiveCharacter!.SceneObject!.Transform;
@@ -27,9 +25,7 @@ public sealed class NewCharacterTests
         using var content = new TestContent().IncludeGameContent();
         content.Write("quill/Friends/Known/Quill.asset.json", """{"type": "CharacterDescriptorAsset", "_data": {"_id": "Tansy", "_template": "Friends/Tansy"}}""");
         using var play = new Play();
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         Assert.Contains(play.LogLines, static line => line.Contains("\"Quill\"", StringComparison.Ordinal));
     }
 }

@@ -31,9 +31,7 @@ public sealed class NewLocationTests
         using var content = new TestContent().IncludeGameContent();
         content.Follow("Add a location", ("Attic", "Cellar"));
         using var play = new Play();
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()!.ActiveCharacter is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         play.LeadCharacter(static () => Objects.Find("LaterRoads")?.Transform.FindBelow("Way")?.Position, until: static () => Game.IsCovered);
         play.Arrive("Cellar");
         play.StepUntil(static () => AudioManager.Instance.PlayingMusicClipName == "Beach", seconds: 3);
@@ -49,9 +47,7 @@ public sealed class NewLocationTests
         using var content = new TestContent().IncludeGameContent();
         content.Follow("Add an interactive object", ("Drum", "Gong"));
         using var play = new Play();
-        play.StartIn("Beach");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
+        play.StartIn("Beach", "Tansy");
         var gong = Objects.Copy(Resources.Load<SceneObject>("Props/Gong")!, Game.ActiveStage!.Transform);
         gong.Transform.Position = CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position + new Vector3(-1.5f, 0, -0.5f);
         gong.SetActive(true);

@@ -57,9 +57,7 @@ public sealed class NewViewTests : IDisposable
     public void Minigame_added_as_in_the_guide_starts_and_returns_to_the_location()
     {
         content.Follow("Add a minigame", ("Kite", "Dragon"));
-        play.StartIn("Beach");
-        play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()!.ActiveCharacter is not null);
+        play.StartIn("Beach", "Tansy");
         var entrance = Objects.Copy(Resources.Load<SceneObject>("Dragons/Entry")!, Game.ActiveStage!.Transform);
         entrance.Transform.Position = new(2.7f, 0, -3.1f);
         play.LeadCharacter(() => entrance.Transform.Position, until: static () => Game.IsCovered);

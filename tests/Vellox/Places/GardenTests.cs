@@ -9,9 +9,7 @@ public sealed class GardenTests
     public void Character_on_the_swing_moves_with_it()
     {
         using var play = new Play();
-        play.StartIn("Garden");
-        play.Tap("Tansy");
-        play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn("Garden", "Tansy");
         var tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!;
         tansy.Get<Navigator>()!.Warp(new(15.6f, 0, 13));
         play.StepFor(3);

@@ -113,9 +113,7 @@ public sealed class VisibilityTests : IDisposable
 
     private void PrepareStage(string location)
     {
-        play.StartIn(location);
-        play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn(location, "Tansy");
         Layouts.LoadAll(play, location);
         foreach (var component in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(component.Object);
         foreach (var component in Objects.FindActive<SkillSpot>()) Objects.Destroy(component.Object);

@@ -14,9 +14,7 @@ public sealed class StagePropTests : IDisposable
 
     private void StartInTown()
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
-        play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        play.StartIn("SaltmereBay", "Tansy");
         play.StepFor(2);
     }
 
