@@ -17,7 +17,7 @@ public sealed class ApproachOnTouch : Prop
     /// <remarks>If this setting is false and <see cref="_tapTimeout"/> is null, the character does not follow the finger.</remarks>
     [Authored] private bool _isWalkTarget = true;
     /// <summary>Maximum duration of a tap in seconds, or null for no limit. Not used if <see cref="_isWalkTarget"/> is true.</summary>
-    /// <remarks>If a touch lasts longer than this or moves away, the player character follows the finger.</remarks>
+    /// <remarks>If there is a limit, and the touch lasts longer or moves away, the player character follows the finger.</remarks>
     [Authored] private float? _tapTimeout = null;
 
     private TouchableComponent? _touchable;

@@ -12,7 +12,7 @@ public abstract class SkillConfiguration : FilterableConfiguration
     public float AbandonMaxDistance { get; set; }
     /// <summary>Seconds from the moment when the character starts to walk away until the mission is aborted. The character can return before that.</summary>
     public float AbandonStateDuration { get; set; }
-    /// <summary>Seconds between the end of a mission and the next one.</summary>
+    /// <summary>Seconds between a completed mission and the next one. An aborted mission can be started again immediately.</summary>
     public float CooldownInterval { get; set; }
     /// <summary>Number of shimmers that the player gets for a mission. They appear in a ring around the character.</summary>
     public int RewardsToDrop { get; set; }

@@ -114,7 +114,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     /// <summary>Name of the voiceover that reminds an idle player of the goal, once the goal is visible.</summary>
     protected abstract string EndReminder { get; }
     protected virtual void OnCheckpointCollided() { }
-    /// <summary>Where the player character should go now: to the guide, or to a point near the end of the visible part of the trail.</summary>
+    /// <summary>Where the player character should go now: to the guide or the goal, or to a point near the end of the visible part of the trail.</summary>
     protected virtual Transform? VisibleGoal => PathFollowingTargetTransform;
     /// <summary>Invoked when the player has completed the mission. The reward sequence starts then.</summary>
     protected abstract EventWrapper Completion { get; }
@@ -315,7 +315,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
 
     /// <summary>Tells whether the character has walked away from the trail or guide.</summary>
     /// <returns>
-    /// Negative: the character is close enough.
+    /// Negative: the character is close enough, or the mission can't be aborted by walking away.
     /// 0: it is far away, but still has time to return.
     /// Positive: the mission has to be aborted immediately.
     /// </returns>

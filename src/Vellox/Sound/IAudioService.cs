@@ -26,6 +26,7 @@ public interface IAudioService
     void SetLoopingSFXVolume(string sfxTag, float volume);
     void StopLoopingSFX(string sfxTag, bool fadeOut);
     /// <summary>Stops the music and all looping sounds.</summary>
+    /// <param name="fadeOut">Only affects the music. The other sounds stop immediately.</param>
     void StopLoopingAudio(bool fadeOut);
     void StopVoiceovers();
 }

@@ -22,7 +22,7 @@ public abstract class Stage : Theatre.Stage
     private static readonly TaggedGameObjectLocator s_locator = new();
     private static bool s_isAdLoaded;
 
-    /// <summary>How many of the objects near it each probe may load per frame. Stored here while the stage loads without these limits.</summary>
+    /// <summary>How many objects each probe checks per frame, to load those nearby. Stored here while the stage loads without these limits.</summary>
     private readonly Dictionary<ProxyCullingGroupProbe, int> _proxiesPerRefreshByProbe = [];
     private ServiceCollection? _services;
 

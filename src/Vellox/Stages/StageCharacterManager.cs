@@ -12,8 +12,9 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>Activates the player's last character when a stage begins, and places each newly chosen character beside the previous one.</summary>
+/// <summary>Activates the player's last character when a stage begins, and places newly chosen characters beside the previous one.</summary>
 /// <remarks>
+/// A chosen character that is already visible in the stage normally stays where it is.
 /// The audio listener moves with the active character, and so do the probes, which load the objects near the player.
 /// </remarks>
 public sealed class StageCharacterManager

@@ -14,7 +14,7 @@ namespace Kestry.Vellox.Telemetry;
 /// </summary>
 public sealed partial class TelemetryService
 {
-    /// <summary>Prefix of the save keys. A CUP value is a counter that is also sent to analytics as a user property.</summary>
+    /// <summary>Prefix of the save keys. A CUP value is a counter or a ratio that is also sent to analytics as a user property.</summary>
     private const string CupPrefix = "CUP_";
     private const string Unknown = "unknown";
 

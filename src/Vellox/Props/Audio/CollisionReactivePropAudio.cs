@@ -47,7 +47,7 @@ public sealed class CollisionReactivePropAudio : Component
 
     [Authored] private AudioCollisionDataSettings[] _audioDataSettings = [];
     /// <summary>For each entry of <see cref="_audioDataSettings"/>: the looping sound, and the objects that are pushing this prop.</summary>
-    /// <remarks>An object that touches the prop at several points is added to <c>Pushers</c> several times.</remarks>
+    /// <remarks>An object that touches the prop with several of its colliders is added to <c>Pushers</c> several times.</remarks>
     private (PropLoop Loop, List<SceneObject> Pushers)[] _pushLoops = [];
 
     protected override void OnWake() => _pushLoops = [.. _audioDataSettings.Select(_ => (new PropLoop(this), new List<SceneObject>()))];

@@ -46,6 +46,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     /// <summary>True if the prop could not be put down where it was released, nor near there.</summary>
     public bool HasReturnedToStartingPosition { get; private set; }
     /// <summary>Maximum distance in metres between the position where the prop is released and the free position to which it moves.</summary>
+    /// <remarks>Only valid for the current touch. After that, it is <see cref="NavMeshDraggableProp.MaxPlacementCheckRadius"/> again.</remarks>
     protected float PlacementRadius { set => _placementRadius = value; }
 
     protected override void OnWake()

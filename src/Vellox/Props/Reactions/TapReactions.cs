@@ -31,7 +31,7 @@ namespace Kestry.Vellox.Props
     public sealed class TapPropAudio : TapReaction
     {
         [Authored] private bool _toggleAudio = false;
-        /// <summary>If true, the music pauses while the sound plays. For looping sounds that are music themselves.</summary>
+        /// <summary>If true, the music pauses while the sound loops. For sounds that are music themselves. Not used without <c>_toggleAudio</c>.</summary>
         [Authored] private bool _pausesMusic = false;
         [Authored] private AudioClip? _audioClip = null;
         private PropLoop? _loop;

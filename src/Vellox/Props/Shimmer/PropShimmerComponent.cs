@@ -7,7 +7,10 @@ using Kestry.Vellox.Trotlings.Proxies;
 namespace Kestry.Vellox.Props.Shimmer;
 
 /// <summary>Marks props that may contain shimmers, and defines how the player can get them out.</summary>
-/// <remarks>If the object has a <see cref="ProxyCullingGroup"/>, all props of the group may contain shimmers, otherwise only the object itself.</remarks>
+/// <remarks>
+/// If the object has a <see cref="ProxyCullingGroup"/>, the props of the group may contain shimmers, except for the <see cref="_exceptions"/>.
+/// Otherwise, only the object itself may contain shimmers.
+/// </remarks>
 public sealed class PropShimmerProxyComponent : Component
 {
     [Authored] private bool _isTappable = false, _isCollideable = false, _isDraggable = false;

@@ -78,7 +78,7 @@ public sealed partial class CameraBrainController : Component
     {
         ArgumentNullException.ThrowIfNull(virtualCamera);
         if (_brain == null) throw new NullReferenceException("The brain controller was null.");
-        // A camera that belongs to no zone starts a cutscene. If a character switch is still in progress, finish it first:
+        // A camera that belongs to no zone is used for a cutscene. If a character switch is still in progress, finish it first:
         // its end would activate the camera of the character's zone during the cutscene.
         if (_switchTarget is { } target && !_cameraZones.Exists(zone => ReferenceEquals(zone.VirtualCamera, virtualCamera))) FinishSwitch(target);
         virtualCamera.Object.SetActive(true);

@@ -15,7 +15,7 @@ public sealed class CloserLook : Component
     /// Minimum distance between a target and the screen edges, as a fraction of the screen, and height of the marker above the target in metres.
     /// </summary>
     private const float Margin = 0.06f, MarkerHeight = 2.2f;
-    // How often to check whether the camera can move closer without hiding a target, such as a quest giver.
+    // How often to search for targets that have to stay in view, while the camera is at its normal distance.
     private const float SecondsBetweenChecks = 1;
 
     [Authored] private float _idleDelay = 12;

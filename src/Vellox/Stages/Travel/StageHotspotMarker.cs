@@ -14,7 +14,7 @@ public sealed class StageHotspotMarker : Component
     private const float SecondsBetweenUpdates = 0.5f;
     private const int MaxOffScreenMarkers = 2;
     /// <summary>
-    /// Exits to new items, and exits that are already marked, count as nearer than they are: these metres are subtracted from their distance.
+    /// Exits to new items, and exits that already have an arrow, count as nearer than they are: these metres are subtracted from their distance.
     /// </summary>
     private const float NewItemsBonus = 100, CurrentMarkerBonus = 2;
 

@@ -4,8 +4,8 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Adds the props with which the room tutorial begins. Does nothing if the tutorial has already been completed.</summary>
-/// <remarks>The initial props belong to the player, and are saved like all other props.</remarks>
+/// <summary>Adds the props with which the room tutorial begins, or hides them if the tutorial has already been completed.</summary>
+/// <remarks>Once they have been added, these props belong to the player, and are saved like all other props.</remarks>
 public sealed class FtuxDollhouseInitialPropsManager : Component
 {
     [Authored] private EditModePropProxy[] _ftuxDollhouseProxies = [];
