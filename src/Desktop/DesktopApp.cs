@@ -1,11 +1,10 @@
-using System.Diagnostics;
 using System.Globalization;
 using System.Reflection;
 using System.Runtime.InteropServices;
 using System.Threading.Tasks;
 using Desktop.Drawing;
 using Kestry;
-using Raylib_cs;
+using static SDL.SDL3;
 
 namespace Desktop;
 
@@ -97,7 +96,10 @@ public sealed class DesktopApp
         types.Wait();
         if (Has("servers")) Kestry.Configurations.DevelopmentServers.Connect();
         if (options.TryGetValue("fetch", out var contentPath)) Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
-        App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
+        App.UrlOpener = static address =>
+        {
+            if (!SDL_OpenURL(address.AbsoluteUri)) throw new IOException(SDL_GetError());
+        };
         Play(window, instance);
         logFile.Write("The program was closed normally");
     }
@@ -117,18 +119,18 @@ public sealed class DesktopApp
         }
     }
 
-    private static void EndWithOldDriver()
+    private static unsafe void EndWithOldDriver()
     {
         Gpu.Refused -= EndWithOldDriver;                    // SaveNow may use the GPU, too; if the driver refuses that as well, this method must not be called a second time
         App.SaveNow();
-        Raylib.SetWindowState(ConfigFlags.HiddenWindow);    // a full-screen window would cover the message
+        SDL_HideWindow(SDL_GL_GetCurrentWindow());          // a full-screen window would cover the message
         StartupError.ShowAndExit(StartupError.OldDriver);
     }
 
     private void Play(Window window, SingleInstance instance)
     {
         float speed = float.Parse(options.GetValueOrDefault("speed", "1"));
-        var mouseAndKeys = new MouseAndKeys(window);
+        var deviceInput = new DeviceInput(window);
         // When the process receives a signal to terminate, the app quits as if its window had been closed. So everything is saved.
         bool isTerminating = false;
         PosixSignalRegistration[] signals = [Handle(PosixSignal.SIGTERM), Handle(PosixSignal.SIGINT), Handle(PosixSignal.SIGHUP)];
@@ -137,11 +139,11 @@ public sealed class DesktopApp
         while (!App.HasQuit)
         {
             float seconds = window.WaitForFrame();
-            mouseAndKeys.UpdateDevices();
-            if (isTerminating || Raylib.WindowShouldClose()) App.Quit();
-            if (instance.WasLaunchedAgain()) Window.BringToFront();
+            deviceInput.UpdateDevices();
+            if (isTerminating || window.IsClosing) App.Quit();
+            if (instance.WasLaunchedAgain()) window.BringToFront();
             bool wasHidden = App.IsPaused;
-            App.SetWindowState(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
+            App.SetWindowState(!window.IsMinimized, window.IsFocused);
             if (wasHidden && App.IsPaused && !App.IsQuitting) continue;     // while the window is hidden, no frames are updated or drawn
             if (Input.KeyPressed(Key.F11)) Window.ToggleFullScreen();
             FrameLoop.Step(seconds * speed);

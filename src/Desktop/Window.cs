@@ -1,7 +1,7 @@
-using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Desktop.Drawing;
-using Raylib_cs;
+using SDL;
+using static SDL.SDL3;
 
 namespace Desktop;
 
@@ -9,7 +9,7 @@ namespace Desktop;
 /// <remarks>
 /// If the window is narrower than 4:3 or wider than 21:9, the image keeps that aspect ratio, and a border that looks like felt fills the rest of the window.
 /// </remarks>
-internal sealed class Window : IDisposable
+internal sealed unsafe class Window : IDisposable
 {
     private const float MaxFrameTime = 0.1f;                // seconds; after a longer frame, the game only advances by this time, so an interruption doesn't make it skip ahead
     private const int MinimizedInterval = 100;              // milliseconds between two checks whether the window is still minimised
@@ -18,20 +18,47 @@ internal sealed class Window : IDisposable
     private const int UsualFrameRate = 60;
     private const float BackgroundFrameRate = 30;           // images per second while other windows are in front
 
+    private readonly SDL_Window* window;
+    private readonly SDL_GLContextState* context;
     private readonly bool isSizeSaved, isHidden;
-    private Vector2 size;
     private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
     private readonly DrawSchedule schedule = new();
     private double lastDraw;
     private bool wasFocused;
+    private SceneObject? textField;                         // the one for which the input method was opened
 
     public ScreenPainter Painter { get; }
 
     /// <summary>Maximum number of drawn frames per second. The game is still updated as often as before.</summary>
     public float MaxFrameRate { get; set; } = float.PositiveInfinity;
 
+    /// <summary>Size of the window in pixels.</summary>
+    public Vector2 Size { get; private set; }
+
+    public float PixelsPerPoint => SDL_GetWindowPixelDensity(window);
+
     /// <summary>The area of the window that the image fills, in pixels from the lower left corner.</summary>
     public Rect Area { get; private set; }
+
+    /// <summary>The upper left corner of the window on the screen, in points.</summary>
+    public Vector2 Position
+    {
+        get
+        {
+            int x, y;
+            SDL_GetWindowPosition(window, &x, &y);
+            return new(x, y);
+        }
+    }
+
+    public bool IsMinimized => Has(SDL_WindowFlags.SDL_WINDOW_MINIMIZED);
+    public bool IsFocused => Has(SDL_WindowFlags.SDL_WINDOW_INPUT_FOCUS);
+
+    /// <summary>Whether the user has asked to close the window.</summary>
+    public bool IsClosing { get; private set; }
+
+    /// <summary>Raised for each event of the input devices, in order.</summary>
+    public event Action<SDL_Event>? InputReceived;
 
     /// <summary>Raised when the user's session ends or the display is disconnected. The program may be terminated as soon as the handlers return.</summary>
     public static event Action? SessionEnding;
@@ -41,76 +68,121 @@ internal sealed class Window : IDisposable
     public Window(int width, int height, string title, bool isHidden = false)
     {
         SystemMemory.Keep();
-        // Check whether there is a display, because without one the library would end the program without a message.
-        nint display = OperatingSystem.IsLinux() && NativeLibrary.TryLoad("libX11.so.6", out _) ? XOpenDisplay(0) : 0;
-        if (OperatingSystem.IsLinux() && display == 0) throw new NotSupportedException("no window can be opened: is there a display?");
-        Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         isSizeSaved = width == 0;
         this.isHidden = isHidden;
-        // Without AlwaysRunWindow, a minimised window would only react to its own events, not to a second start of the program or to signals.
-        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.AlwaysRunWindow | (isHidden ? 0 : ConfigFlags.VSyncHint) | (isHidden || isSizeSaved ? ConfigFlags.HiddenWindow : 0));
-        Open(isSizeSaved ? 1280 : width, isSizeSaved ? 720 : height, title);
-        if (display != 0) XCloseDisplay(display);           // closed only after the window has opened its own connection, because some X servers restart when their last program disconnects
-        if (!Raylib.IsWindowReady()) throw new NotSupportedException("no window can be opened: is there a display?");
-        Raylib.SetWindowMinSize(640, 360);
-        Raylib.SetExitKey(KeyboardKey.Null);                 // Escape must not close the window, because it is the back button
+        Begin();
+        var size = isSizeSaved ? WindowSize.Restore() : new(width, height);
+        window = SDL_CreateWindow(title, (int)size.X, (int)size.Y, SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_HIDDEN | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY);
+        context = window == null ? null : SDL_GL_CreateContext(window);
+        if (context == null || !HasOpenGL33) EndWithOldDriver();
+        SDL_GL_SetSwapInterval(isHidden ? 0 : 1);
+        if (!isHidden) SDL_SetWindowMinimumSize(window, 640, 360);
         SetIcon();
         Listen();
         Display.Main.Resizing = Resize;
-        if (isSizeSaved)
-        {
-            WindowSize.Restore();
-            Raylib.SwapScreenBuffer();                      // some drivers only apply the new size here; without this, the first frame would be drawn too far down in the window
-        }
-        if (!isHidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
+        if (isSizeSaved && WindowSize.IsMaximized) SDL_MaximizeWindow(window);
+        if (isSizeSaved && WindowSize.IsFull) Display.Main.Resize(size, FullScreenMode.FullScreenWindow);
+        if (!isHidden) SDL_ShowWindow(window);
+        SDL_SyncWindow(window);                             // so that the first frame already has the right size
         Gpu.BeginWindow();
         Engine.Painter.Current = Painter = new ScreenPainter();
         UpdateSize();
         FrameLoop.Draw = Draw;
     }
 
+    private static void Begin()
+    {
+        WindowLibrary.Load();
+        if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO)) throw new NotSupportedException($"no window can be opened: is there a display? ({SDL_GetError()})");
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 3);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_PROFILE_MASK, (int)SDL_GLProfile.SDL_GL_CONTEXT_PROFILE_CORE);
+        // The window only shows a copy of the image, so it needs neither depth nor transparency.
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DEPTH_SIZE, 0);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_ALPHA_SIZE, 0);
+    }
+
+    /// <summary>Whether the driver is new enough. If it is very old, the library opens a window with an older version of OpenGL, and reports no error.</summary>
+    private static bool HasOpenGL33 => Version.TryParse(Marshal.PtrToStringUTF8(Gl.GetString(Gl.Version))?.Split(' ')[0], out var version) && version >= new Version(3, 3);
+
+    private static void EndWithOldDriver()
+    {
+        Log.Warning($"There is no OpenGL 3.3: {SDL_GetError()}");
+        StartupError.ShowAndExit(StartupError.OldDriver);
+    }
+
     public static void ToggleFullScreen() =>
         Display.Main.Resize(Display.Main.RenderingSize, Display.Main.FullScreen ? FullScreenMode.Windowed : FullScreenMode.FullScreenWindow);
 
-    public static void BringToFront()
+    public void BringToFront()
     {
-        if (Raylib.IsWindowMinimized()) Raylib.RestoreWindow();
-        Raylib.SetWindowFocused();
+        if (IsMinimized) SDL_RestoreWindow(window);
+        SDL_RaiseWindow(window);
     }
 
     /// <summary>Waits until the next frame is due, processes the window's events, and returns the duration of the last frame in seconds.</summary>
     public float WaitForFrame()
     {
-        bool isMinimized = Raylib.IsWindowMinimized();
-        ScreenSleep.Prevent(Display.Main.NeverSleeps && !isMinimized);
-        if (isMinimized) SleepWhileMinimized();
+        AllowSleep(!Display.Main.NeverSleeps || IsMinimized);
+        if (IsMinimized) SDL_WaitEventTimeout(null, MinimizedInterval);
         else LimitFrameRate();
-        Raylib.PollInputEvents();
+        SDL_Event next;
+        while (SDL_PollEvent(&next))
+            if (next.Type == SDL_EventType.SDL_EVENT_QUIT) IsClosing = true;
+            else Guard.Raise(InputReceived, next);
         UpdateSize();                                       // must be called before the frame is laid out; otherwise, the image would not fit the window
+        if (!ReferenceEquals(Input.Devices.TextField, textField)) UpdateTextInput();
         float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
         lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
         return Math.Min(seconds, MaxFrameTime);
     }
 
+    /// <summary>Keeps the screen on while the player watches without any input, or lets the system turn it off again.</summary>
+    private static void AllowSleep(bool isAllowed)
+    {
+        if (SDL_ScreenSaverEnabled() == isAllowed) return;
+        if (isAllowed) SDL_EnableScreenSaver();
+        else SDL_DisableScreenSaver();
+    }
+
+    /// <summary>Opens or closes the input method. It shows its suggestions below the text field.</summary>
+    private void UpdateTextInput()
+    {
+        textField = Input.Devices.TextField;
+        if (textField is null)
+        {
+            SDL_StopTextInput(window);
+            return;
+        }
+        var bounds = ScreenBounds.Of(textField) ?? default;
+        var corner = (bounds.Middle + Area.Position - new Vector2(bounds.Size / 2, 0)) / PixelsPerPoint;
+        var area = new SDL_Rect { x = (int)corner.X, y = (int)(Size.Y / PixelsPerPoint - corner.Y), w = (int)(bounds.Size / PixelsPerPoint), h = 1 };
+        SDL_SetTextInputArea(window, &area, 0);
+        SDL_StartTextInput(window);
+    }
+
     /// <summary>Refresh rate of the monitor that shows the window, in Hz.</summary>
-    private static int RefreshRate => Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var rate ? rate : UsualFrameRate;       // virtual displays report 0
+    private int RefreshRate
+    {
+        get
+        {
+            var mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));      // null while all monitors are off
+            return mode != null && mode->refresh_rate >= 1 ? (int)mode->refresh_rate : UsualFrameRate;     // virtual displays report 0
+        }
+    }
 
     private void LimitFrameRate()
     {
         // By default, the limit is a little above the monitor's refresh rate, so that it has no effect if vertical synchronisation works.
         float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(UsualFrameRate, RefreshRate) * 1.1f;
         double remaining = 1 / limit - System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
-        if (remaining > 0) Raylib.WaitTime(remaining);
+        if (remaining > 0) SDL_DelayPrecise((ulong)(remaining * 1e9));
     }
-
-#pragma warning disable RS0030 // this method delays the frame loop itself, so it can't wait in a coroutine; Raylib.WaitTime would keep the processor busy for part of the time
-    private static void SleepWhileMinimized() => System.Threading.Thread.Sleep(MinimizedInterval);
-#pragma warning restore RS0030
 
     private void Draw()
     {
         double now = Clock.RealTime;
-        bool isFocused = Raylib.IsWindowFocused();
+        bool isFocused = IsFocused;
         int refreshRate = RefreshRate;
         float frameRate = Math.Min(MaxFrameRate, isFocused ? UsualFrameRate : BackgroundFrameRate);
         if (!isHidden && !schedule.Begin(now, refreshRate, frameRate))
@@ -130,70 +202,62 @@ internal sealed class Window : IDisposable
 
     private void Present()
     {
-        Painter.Show(Area, size);
-        Raylib.SwapScreenBuffer();
+        Painter.Show(Area, Size);
+        SDL_GL_SwapWindow(window);
     }
 
     private void UpdateSize()
     {
-        var newSize = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
-        if (newSize.X == 0 || newSize.Y == 0) return;       // on Windows, a minimised window has no size
-        if (isSizeSaved && newSize != size) WindowSize.Save();
-        size = newSize;
-        var imageSize = Vector2.Min(size, new(MathF.Round(size.Y * MaxAspectRatio), MathF.Round(size.X / MinAspectRatio)));
-        var corner = (size - imageSize) / 2;
+        int width, height;
+        SDL_GetWindowSizeInPixels(window, &width, &height);
+        if (width == 0 || height == 0) return;              // on Windows, a minimised window has no size
+        var newSize = new Vector2(width, height);
+        if (isSizeSaved && newSize != Size) SaveSize();
+        Size = newSize;
+        var imageSize = Vector2.Min(Size, new(MathF.Round(Size.Y * MaxAspectRatio), MathF.Round(Size.X / MinAspectRatio)));
+        var corner = (Size - imageSize) / 2;
         Area = new((int)corner.X, (int)corner.Y, imageSize.X, imageSize.Y);
         if (Display.Main.RenderingSize == imageSize) return;
         Display.Main.RenderingSize = imageSize;
         App.ChangeDisplays();
     }
 
-    private static void Resize(Vector2 size, FullScreenMode mode)
+    private void SaveSize()
     {
-        bool isFull = Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
-        if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();     // leaving full screen also restores the previous size of the window
-        else if (mode == FullScreenMode.Windowed) Raylib.SetWindowSize((int)size.X, (int)size.Y);
+        int width, height;
+        SDL_GetWindowSize(window, &width, &height);
+        WindowSize.Save(new(width, height), Has(SDL_WindowFlags.SDL_WINDOW_MAXIMIZED), Has(SDL_WindowFlags.SDL_WINDOW_FULLSCREEN));
     }
 
-    [DllImport("libX11.so.6")]
-    private static extern nint XOpenDisplay(nint name);
-
-    [DllImport("libX11.so.6")]
-    private static extern int XCloseDisplay(nint display);
-
-    /// <summary>
-    /// Opens the window. If the graphics driver is too old, the library only logs a warning and then crashes, so this method watches its warnings.
-    /// </summary>
-    private static unsafe void Open(int width, int height, string title)
+    private void Resize(Vector2 size, FullScreenMode mode)
     {
-        Raylib.SetTraceLogCallback(&OnLibraryWarning);
-        Raylib.InitWindow(width, height, title);
-        Raylib.SetTraceLogCallback(null);
+        bool isFull = mode != FullScreenMode.Windowed;
+        if (Has(SDL_WindowFlags.SDL_WINDOW_FULLSCREEN) != isFull) SDL_SetWindowFullscreen(window, isFull);       // leaving full screen also restores the previous size of the window
+        else if (!isFull) SDL_SetWindowSize(window, (int)size.X, (int)size.Y);
     }
 
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static unsafe void OnLibraryWarning(int level, sbyte* text, sbyte* values)
-    {
-        var warning = Logging.GetLogMessage((nint)text, (nint)values);
-        Log.Warning(warning);
-        if (warning.Split("Description: ") is [_, var failure] && failure.Contains("GL")) StartupError.ShowAndExit(StartupError.OldDriver);
-    }
+    private bool Has(SDL_WindowFlags flag) => (SDL_GetWindowFlags(window) & flag) != 0;
 
     internal static void RaiseSessionEnding() => Guard.Raise(SessionEnding);
 
-    private static unsafe void Listen()
+    private void Listen()
     {
-        if (OperatingSystem.IsWindows()) WindowsMessages.Listen(Raylib.GetWindowHandle());
-        else if (OperatingSystem.IsMacOS()) MacEvents.Listen(Raylib.GetWindowHandle());
-        else XEvents.Listen();
+        if (OperatingSystem.IsWindows()) WindowsMessages.Listen(SDL_GetPointerProperty(SDL_GetWindowProperties(window), SDL_PROP_WINDOW_WIN32_HWND_POINTER, 0));
+        else if (SDL_GetCurrentVideoDriver() == "x11") XConnection.Watch();
     }
 
-    private static void SetIcon()
+    private void SetIcon()
     {
-        if (Resources.Load<Texture>("Textures/Icon") is not { } texture) return;
-        var icon = Raylib.LoadImageFromMemory(".png", texture.EncodePng());     // encoded as PNG, because the library reads fewer formats than the engine
-        Raylib.SetWindowIcon(icon);
-        Raylib.UnloadImage(icon);
+        if (OperatingSystem.IsMacOS() || Resources.Load<Texture>("Textures/Icon") is not { } texture) return;       // on macOS, the icon belongs to the app
+        fixed (Color32* pixels = texture.ReadOnlyPixels)
+        {
+            var icon = SDL_CreateSurfaceFrom(texture.Width, texture.Height, SDL_PIXELFORMAT_RGBA32, (nint)pixels, texture.Width * sizeof(Color32));
+            var upright = SDL_DuplicateSurface(icon);       // the first row of a texture is the lowest one
+            SDL_FlipSurface(upright, SDL_FlipMode.SDL_FLIP_VERTICAL);
+            SDL_SetWindowIcon(window, upright);
+            SDL_DestroySurface(upright);
+            SDL_DestroySurface(icon);
+        }
     }
 
     public void Dispose()
@@ -202,6 +266,7 @@ internal sealed class Window : IDisposable
         Engine.Painter.Current = new();
         Device.GraphicsCard = null;
         Gpu.EndWindow();
-        Raylib.CloseWindow();
+        SDL_GL_DestroyContext(context);
+        SDL_DestroyWindow(window);
     }
 }

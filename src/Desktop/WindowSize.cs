@@ -1,37 +1,46 @@
-using Raylib_cs;
+using SDL;
+using static SDL.SDL3;
 
 namespace Desktop;
 
 /// <summary>The size in which the window opens: two thirds of the screen at first, later the size that it had when it was last closed.</summary>
-internal static class WindowSize
+internal static unsafe class WindowSize
 {
-    private const string Width = "Window_Width", Height = "Window_Height", IsMaximized = "Window_IsMaximized", IsFull = "Window_IsFull";
+    private const string Width = "Window_Width", Height = "Window_Height", Maximized = "Window_IsMaximized", Full = "Window_IsFull";
     private const float InitialPart = 2 / 3f, MaxPart = 0.9f;       // as fractions of the screen's size; MaxPart leaves space for the title bar and the system's bars
     private static readonly Vector2 minInitialSize = new(1280, 720), minSize = new(640, 360);
 
-    public static void Restore()
+    /// <summary>Whether the window was maximised when it was last closed.</summary>
+    public static bool IsMaximized => Preferences.GetInt(Maximized) != 0;
+    /// <summary>Whether the window filled the whole screen when it was last closed.</summary>
+    public static bool IsFull => Preferences.GetInt(Full) != 0;
+
+    /// <summary>Returns the size in points that the window had when it was last closed, neither maximised nor full screen.</summary>
+    public static Vector2 Restore()
     {
-        int monitor = Raylib.GetCurrentMonitor();
-        var screen = new Vector2(Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
-        var size = new Vector2(Preferences.GetInt(Width), Preferences.GetInt(Height));
-        if (size != Vector2.Clamp(size, minSize, screen)) size = InitialSizeOn(screen);
-        var corner = Raylib.GetMonitorPosition(monitor) + (screen - size) / 2;
-        Raylib.SetWindowSize((int)size.X, (int)size.Y);
-        Raylib.SetWindowPosition((int)corner.X, (int)corner.Y);
-        if (Preferences.GetInt(IsMaximized) != 0) Raylib.MaximizeWindow();
-        if (Preferences.GetInt(IsFull) != 0) Display.Main.Resize(size, FullScreenMode.FullScreenWindow);
+        Vector2 screen = Screen, size = new(Preferences.GetInt(Width), Preferences.GetInt(Height));
+        return size == Vector2.Clamp(size, minSize, screen) ? size : InitialSizeOn(screen);
+    }
+
+    /// <summary>Size of the main screen in points.</summary>
+    public static Vector2 Screen
+    {
+        get
+        {
+            SDL_Rect bounds;
+            return SDL_GetDisplayBounds(SDL_GetPrimaryDisplay(), &bounds) ? new(bounds.w, bounds.h) : minInitialSize / MaxPart;       // there is no main screen while all monitors are off
+        }
     }
 
     public static Vector2 InitialSizeOn(Vector2 screen) => Vector2.Min(Vector2.Max(screen * InitialPart, minInitialSize), screen * MaxPart);
 
-    public static void Save()
+    public static void Save(Vector2 size, bool isMaximized, bool isFull)
     {
-        bool isFull = Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode), isMaximized = Raylib.IsWindowMaximized();
-        Preferences.Set(IsFull, isFull ? 1 : 0);
+        Preferences.Set(Full, isFull ? 1 : 0);
         if (isFull) return;
-        Preferences.Set(IsMaximized, isMaximized ? 1 : 0);
+        Preferences.Set(Maximized, isMaximized ? 1 : 0);
         if (isMaximized) return;
-        Preferences.Set(Width, Raylib.GetScreenWidth());
-        Preferences.Set(Height, Raylib.GetScreenHeight());
+        Preferences.Set(Width, (int)size.X);
+        Preferences.Set(Height, (int)size.Y);
     }
 }

@@ -16,12 +16,12 @@ public sealed class ProgramTests
         File.WriteAllText(packed, File.ReadAllText(program + ".runtimeconfig.json").Replace("\"SharedFolders\":", "\"PackedFiles\": 1, \"NoRooms\":"));
         var start = new ProcessStartInfo(Environment.ProcessPath!, ["exec", "--runtimeconfig", packed, program + ".dll"]) { RedirectStandardError = true };
         foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
+        start.Environment["XDG_RUNTIME_DIR"] = folder.Path;     // without this folder, a library of the system prints a message
         start.Environment["LC_ALL"] = "en_US.UTF-8";
         using var process = Process.Start(start)!;
         Assert.Equal("Please unzip the whole folder first, then start Käthe's Pairs from there.\n", process.StandardError.ReadToEnd());
     }
 
-    /// <summary>Needs a display, as "./test" provides.</summary>
     [Theory]
     [InlineData("out vec4 result; void main() { result = unknown; }", "unknown")]
     [InlineData("uniform vec4 viewProjection; out vec4 result; void main() { result = viewProjection; }", "viewProjection")]   // compiles, but the vertex shader has a matrix of this name
@@ -33,14 +33,15 @@ public sealed class ProgramTests
         var configuration = Path.Combine(folder.Path, "runtimeconfig.json");
         File.WriteAllText(configuration, File.ReadAllText(program + ".runtimeconfig.json").Replace("\"SharedFolders\": \"", $"\"SharedFolders\": \"{folder.Path}/broken:"));
         var start = new ProcessStartInfo(Environment.ProcessPath!, ["exec", "--runtimeconfig", configuration, program + ".dll", "player=" + Path.Combine(folder.Path, "player")]) { RedirectStandardError = true };
-        start.Environment.Remove("PATH");                   // otherwise a message box would open, and wait for a click
+        foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
+        start.Environment["SDL_VIDEO_DRIVER"] = "offscreen";
         start.Environment["LC_ALL"] = "en_US.UTF-8";
         using var process = Process.Start(start)!;
         if (!process.WaitForExit(TimeSpan.FromSeconds(60))) process.Kill();
         var output = process.StandardError.ReadToEnd();
         process.WaitForExit();
         Assert.Contains("This computer’s graphics driver is too old for Käthe's Pairs.", output);
-        Assert.Matches($"Warning: SHADER: .*{driverMessage}", output);
+        Assert.Matches($"Warning: Shader: .*{driverMessage}", output);
         Assert.Equal(1, process.ExitCode);
     }
 }

@@ -1,4 +1,4 @@
-using Raylib_cs;
+using System.Diagnostics;
 
 namespace Desktop.Tests;
 
@@ -25,22 +25,21 @@ public sealed class WindowTests
     public void Window_restores_its_size_and_full_screen_mode()
     {
         using var play = new Play();
+        using var windowManager = Process.Start("openbox");     // makes windows full screen; the virtual display has no window manager of its own
         using (var window = new Window(0, 0, "Test"))
         {
-            Raylib.SetWindowSize(800, 500);
-            StepUntil(window, () => Raylib.GetScreenWidth() == 800);
+            Display.Main.Resize(new(800, 500), FullScreenMode.Windowed);
+            StepUntil(window, () => window.Size.X == 800);
             Window.ToggleFullScreen();
-            StepUntil(window, () => Raylib.GetScreenWidth() > 800);
-            // Leaves the full-screen mode, because the library would otherwise assume that the next window is already full screen. No frame follows, so the
-            // change is not saved.
-            Window.ToggleFullScreen();
+            StepUntil(window, () => window.Size.X > 800);
         }
         using (var window = new Window(0, 0, "Test"))
         {
-            StepUntil(window, () => Raylib.GetScreenWidth() > 800);
+            StepUntil(window, () => window.Size.X > 800);
             Window.ToggleFullScreen();
-            StepUntil(window, () => (Raylib.GetScreenWidth(), Raylib.GetScreenHeight()) == (800, 500));
+            StepUntil(window, () => window.Size == new Vector2(800, 500));
         }
+        windowManager.Kill();
 
         void StepUntil(Window window, Func<bool> condition) => RealTimeWait.Until(() =>
         {
@@ -56,12 +55,12 @@ public sealed class WindowTests
         using var play = new Play();
         using var window = new Window(0, 0, "Test");
         window.WaitForFrame();
-        Assert.InRange(Vector2.Distance(WindowSize.InitialSizeOn(new(Raylib.GetMonitorWidth(0), Raylib.GetMonitorHeight(0))), Display.Main.RenderingSize), 0, 1);
-        Raylib.SetWindowSize(800, 600);
+        Assert.InRange(Vector2.Distance(WindowSize.InitialSizeOn(WindowSize.Screen), Display.Main.RenderingSize), 0, 1);
+        Display.Main.Resize(new(800, 600), FullScreenMode.Windowed);
         RealTimeWait.Until(() =>
         {
             window.WaitForFrame();
-            return Raylib.GetRenderWidth() == 800;
+            return window.Size.X == 800;
         });
         Assert.Equal(new(800, 600), Display.Main.RenderingSize);
     }

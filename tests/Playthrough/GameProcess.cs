@@ -1,7 +1,6 @@
 using System.Buffers.Binary;
 using System.Diagnostics;
 using System.Globalization;
-using System.Runtime.InteropServices;
 using System.Text.RegularExpressions;
 
 namespace Playthrough.Tests;
@@ -27,7 +26,6 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Seconds, long enough for a busy machine. The game may have to be built before it starts.</summary>
     private const double Timeout = 120, TravelTimeout = 300, StartTimeout = 600;
     private const int ChecksBeforeDetour = 60;
-    private const nint Normal = 1, Iconic = 3;               // values of the window property WM_STATE
     private const string Nowhere = "nowhere";
     private static readonly string root = FindRoot();
     private static readonly string[] fastOptions = ["speed=2", "pictures=5"];
@@ -43,7 +41,7 @@ internal sealed class GameProcess : IDisposable
     private readonly string display;
     private readonly string userFolder;
     private readonly Stopwatch stopwatch = Stopwatch.StartNew();
-    private Process? program;
+    private Process? program, windowManager;
     private int nextLine;
     private string lastTargetName = "";
     private Target? lastTarget;
@@ -71,8 +69,8 @@ internal sealed class GameProcess : IDisposable
         // The display server ends when its standard input closes, which also happens if the test is killed. The game ends together with the display server.
         // The shell closes its own output, so that reading from it ends if the server can't start.
         displayServer = Start("sh", ["-c", "Xvfb \"$@\" & exec >&-; read -r end; kill $!; wait", "sh", "-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp", "-noreset"], null);
-        // Replaces the browser of the machine by a script that only prints the address.
-        File.WriteAllText(Browser, "#!/bin/sh\necho \"browser: $1\"\n");
+        // Replaces the browser of the machine by a script that only saves the address.
+        File.WriteAllText(Browser, $"#!/bin/sh\necho \"$1\" > '{OpenedPage}.new' && mv '{OpenedPage}.new' '{OpenedPage}'\n");
         if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(Browser, UnixFileMode.UserRead | UnixFileMode.UserExecute);
         display = ":" + (displayServer.StandardOutput.ReadLine() ?? throw new InvalidOperationException("Xvfb could not open a virtual display"));
         lock (buildLock)                                      // the first start builds the game; parallel builds would write to the same folder
@@ -92,6 +90,8 @@ internal sealed class GameProcess : IDisposable
     }
 
     private string Browser => Path.Combine(folder, "xdg-open");
+    /// <summary>A file with the address of the web page that the game has opened last.</summary>
+    private string OpenedPage => Path.Combine(folder, "page");
 
     /// <summary>Seconds since this object was created.</summary>
     public double ElapsedSeconds => stopwatch.Elapsed.TotalSeconds;
@@ -484,10 +484,10 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Waits until the game opens a web page, and returns its address.</summary>
     public string AwaitWebPage()
     {
-        const string Prefix = "browser: ";
-        int index = -1;
-        Await(() => (index = Find(static line => line.StartsWith(Prefix))) >= 0, "The game opened no web page");
-        lock (lines) return lines[index][Prefix.Length..];
+        Await(() => File.Exists(OpenedPage), "The game opened no web page");
+        var address = File.ReadAllText(OpenedPage).Trim();
+        File.Delete(OpenedPage);
+        return address;
     }
 
     private bool HasLogged(string line) => Find(other => other == line) >= 0;
@@ -544,10 +544,12 @@ internal sealed class GameProcess : IDisposable
         return answer!;
     }
 
-    /// <summary>Minimises the window. There is no window manager on the virtual display, so this method sets the state of the window itself.</summary>
+    /// <summary>Minimises the window. Starts a window manager first, because there is none on the virtual display.</summary>
     public void Minimise()
     {
-        SetWindowState(Iconic);
+        windowManager ??= Start("openbox", [], display);
+        Pause(1);
+        SendInput("search", "--name", $"^{App.ProductName}$", "windowminimize");
         Pause(1);                                            // the game answers no queries while it is minimised, so the test can't wait for a response
     }
 
@@ -556,8 +558,6 @@ internal sealed class GameProcess : IDisposable
     {
         using var secondInstance = Start(Path.Combine(root, "play"), [], display);
         if (!secondInstance.WaitForExit(TimeSpan.FromSeconds(Timeout))) throw Failure("The second process did not end");
-        Wait(frames: 1);
-        SetWindowState(Normal);
         Wait(frames: 1);
     }
 
@@ -646,19 +646,6 @@ internal sealed class GameProcess : IDisposable
 #pragma warning disable RS0030 // blocks its thread, which is fine while another process is running
     public static void Pause(double seconds) => System.Threading.Thread.Sleep((int)(seconds * 1000));
 #pragma warning restore RS0030
-
-    private void SetWindowState(nint state)
-    {
-        using var search = Start("xdotool", ["search", "--name", $"^{App.ProductName}$"], display);
-        nint window = nint.Parse(search.StandardOutput.ReadLine()!), connection = XOpenDisplay(display), property = XInternAtom(connection, "WM_STATE", false);
-        _ = XChangeProperty(connection, window, property, property, 32, 0, [state, 0], 2);
-        _ = XCloseDisplay(connection);
-    }
-
-    [DllImport("libX11.so.6", CharSet = CharSet.Ansi)] private static extern nint XOpenDisplay(string name);
-    [DllImport("libX11.so.6", CharSet = CharSet.Ansi)] private static extern nint XInternAtom(nint display, string name, bool mustExist);
-    [DllImport("libX11.so.6")] private static extern int XChangeProperty(nint display, nint window, nint property, nint type, int bits, int mode, nint[] values, int count);
-    [DllImport("libX11.so.6")] private static extern int XCloseDisplay(nint display);
 
     private Process Start(string name, IEnumerable<string> arguments, string? displayName)
     {

@@ -1,5 +1,3 @@
-using Raylib_cs;
-
 namespace Desktop.Drawing;
 
 /// <summary>The view, lighting and quality with which a camera's objects are drawn.</summary>
@@ -10,9 +8,9 @@ namespace Desktop.Drawing;
 internal readonly record struct DrawSettings(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float LowDetailDistance, KeepInSight? Sight = null);
 
 /// <summary>Draws to the current GPU target: the batches of a <see cref="VisibleSet"/>, their shadows, and post-processing.</summary>
-internal sealed class BatchRenderer
+internal sealed unsafe class BatchRenderer
 {
-    private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
+    private const int GrainSlot = 1, ShadowSlot = 2;
     private const int FlushInterval = 16;                   // draw calls between two calls of Gpu.Flush
 
     private static readonly Material transparentMaterial = new(Shader.Flat);
@@ -22,7 +20,7 @@ internal sealed class BatchRenderer
     private readonly InstanceBuffer singleInstance = new();
 
     private readonly NearestLights lamps = new();
-    private (int Source, int Destination, bool WritesColor) blendState;
+    private (uint Source, uint Destination, bool WritesColor) blendState;
     private bool isGrainReady;
 
     private ShaderPrograms Programs { get; } = new();
@@ -73,7 +71,7 @@ internal sealed class BatchRenderer
 
     public void Draw(VisibleSet view, in DrawSettings settings)
     {
-        Rlgl.EnableDepthTest();
+        Gl.Enable(Gl.DepthTest);
         Programs.HasLamps = lamps.Choose(settings.Eye);
         GpuProgram? current = null;
         Material? appliedMaterial = null;
@@ -106,7 +104,7 @@ internal sealed class BatchRenderer
             {
                 program.ApplyMaterial(material, batch.Renderer.Block, batch.Renderer.OwnTexture);
                 appliedMaterial = batch.Renderer.Block is null && batch.Renderer.OwnTexture is null ? material : null;
-                SetBlending(material, program, batch.IsFaded);
+                SetBlending(material, batch.IsFaded);
             }
             if (program["clip"] >= 0) GpuProgram.Set(program["clip"], batch.Renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : Unclipped);
             Cull(material, batch.IsMirrored);
@@ -118,24 +116,24 @@ internal sealed class BatchRenderer
             if (batch.IsFaded && !material.IsTransparent)
             {
                 // First draw only the depth, so that just the nearest surface is blended with the background, whatever the order of the triangles.
-                Rlgl.ColorMask(false, false, false, false);
+                Gl.ColorMask(0, 0, 0, 0);
                 Submit(batch, view);
-                Rlgl.ColorMask(true, true, true, true);
+                Gl.ColorMask(1, 1, 1, 1);
             }
             Submit(batch, view);
         }
         if (hasWool) DrawWool(view, settings);
-        Rlgl.EnableDepthMask();
-        Rlgl.ColorMask(true, true, true, true);
+        Gl.DepthMask(1);
+        Gl.ColorMask(1, 1, 1, 1);
     }
 
     /// <summary>Draws only the depth of all objects to the current target.</summary>
     public void DrawShadows(VisibleSet view, in Matrix4x4 sunViewProjection)
     {
-        Rlgl.EnableDepthTest();
-        Rlgl.EnableDepthMask();
-        Rlgl.DisableColorBlend();
-        Rlgl.DisableBackfaceCulling();
+        Gl.Enable(Gl.DepthTest);
+        Gl.DepthMask(1);
+        Gl.Disable(Gl.Blend);
+        Gl.Disable(Gl.CullFaces);
         GpuProgram? current = null;
         foreach (ref readonly var batch in view.Batches)
         {
@@ -156,10 +154,10 @@ internal sealed class BatchRenderer
     public void Finish(GpuTarget source, Rect area, float blur, PostProfile? profile)
     {
         const float blurBelow = 0.22f, blurAbove = 0.7f;    // as fractions of the image height; the image is only blurred below the first height and above the second, which halves the work
-        Rlgl.DisableDepthTest();
-        Rlgl.DisableBackfaceCulling();
-        Rlgl.DisableColorBlend();
-        Rlgl.EnableScissorTest();
+        Gl.Disable(Gl.DepthTest);
+        Gl.Disable(Gl.CullFaces);
+        Gl.Disable(Gl.Blend);
+        Gl.Enable(Gl.ScissorTest);
         Gpu.Bind(0, source.Color);
         if (blur <= 0) DrawBand(SharpProgram, 0, 1);
         else
@@ -168,12 +166,12 @@ internal sealed class BatchRenderer
             DrawBand(SharpProgram, blurBelow, blurAbove);
             DrawBand(BlurredProgram, blurAbove, 1);
         }
-        Rlgl.DisableScissorTest();
+        Gl.Disable(Gl.ScissorTest);
 
         void DrawBand(GpuProgram program, float from, float to)
         {
             int low = (int)(area.Y + area.Height * from), high = (int)(area.Y + area.Height * to);
-            Rlgl.Scissor((int)area.X, low, (int)area.Width, high - low);
+            Gl.Scissor((int)area.X, low, (int)area.Width, high - low);
             program.Use();
             GpuProgram.Set(program["texel"], new Vector2(1f / source.Width, 1f / source.Height));
             GpuProgram.Set(program["miniature"], blur);
@@ -195,9 +193,9 @@ internal sealed class BatchRenderer
         GpuProgram.Set(program["clip"], Unclipped);
         program.ApplyMaterial(material, null, null);
         Gpu.Bind(GpuProgram.MainSlot, texture);
-        Rlgl.DisableDepthTest();
-        Rlgl.DisableBackfaceCulling();
-        SetBlending(material, program);
+        Gl.Disable(Gl.DepthTest);
+        Gl.Disable(Gl.CullFaces);
+        SetBlending(material);
         GpuMesh.Of(screenQuad).Draw(0, singleInstance.Id, 0, 1);
         Draws++;
     }
@@ -208,9 +206,9 @@ internal sealed class BatchRenderer
         program.Use();
         if (program.PreparedFor != view.Number) SetUniforms(program, view, settings);
         program.ApplyMaterial(material, null, null);
-        SetBlending(material, program);
+        SetBlending(material);
         Cull(material, isMirrored: false);
-        Rlgl.EnableDepthTest();
+        Gl.Enable(Gl.DepthTest);
         Triangles += GpuMesh.Of(mesh).Draw(-1, instances.Id, 0, count);
         Draws++;
     }
@@ -219,7 +217,7 @@ internal sealed class BatchRenderer
     {
         DrawWool(isTextured: false, view, settings);
         DrawWool(isTextured: true, view, settings);
-        Rlgl.EnableDepthMask();
+        Gl.DepthMask(1);
     }
 
     private void DrawWool(bool isTextured, VisibleSet view, in DrawSettings settings)
@@ -237,7 +235,7 @@ internal sealed class BatchRenderer
                     program = isTextured ? TexturedWool : Wool;
                     program.Use();
                     SetUniforms(program, view, settings);
-                    SetBlending(transparentMaterial, program);
+                    SetBlending(transparentMaterial);
                 }
                 GpuProgram.Set(program["fuzz"], shell / (float)settings.WoolShells);
                 program.ApplyMaterial(batch.Material, batch.Renderer.Block, null);
@@ -256,35 +254,34 @@ internal sealed class BatchRenderer
 
     // ---- Blending and culling ----
 
-    private void SetBlending(Material material, GpuProgram program, bool isFaded = false)
+    private void SetBlending(Material material, bool isFaded = false)
     {
         // The material's values 2 and 3 are its blend factors. Factor 5 is the drawn alpha, and factor 10 is one minus this alpha.
         var (source, destination, writesColor) = material.IsTransparent
-            ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : isFaded ? (Factor(5), Factor(10), true) : (1, 0, material.Shader != Shader.OutlineMask);
+            ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : isFaded ? (Factor(5), Factor(10), true) : (1u, 0u, material.Shader != Shader.OutlineMask);
         if (material.IsTransparent)
         {
-            Rlgl.DisableDepthMask();
-            Rlgl.EnableColorBlend();
+            Gl.DepthMask(0);
+            Gl.Enable(Gl.Blend);
         }
         else
         {
-            Rlgl.EnableDepthMask();
-            if (isFaded) Rlgl.EnableColorBlend();
-            else Rlgl.DisableColorBlend();
+            Gl.DepthMask(1);
+            if (isFaded) Gl.Enable(Gl.Blend);
+            else Gl.Disable(Gl.Blend);
         }
         if (blendState == (source, destination, writesColor)) return;
         blendState = (source, destination, writesColor);
-        Rlgl.ColorMask(writesColor, writesColor, writesColor, writesColor);
+        byte mask = (byte)(writesColor ? 1 : 0);
+        Gl.ColorMask(mask, mask, mask, mask);
         // Alpha is blended separately: a transparent object in front of an opaque one must not make the image transparent there.
-        Rlgl.SetBlendFactorsSeparate(source, destination, 1, Factor(10), AddFunction, AddFunction);
-        Rlgl.SetBlendMode(BlendMode.CustomSeparate);
-        program.Use();                                      // SetBlendMode makes the library draw its own pending batch, which deactivates this shader program
+        Gl.BlendFuncSeparate(source, destination, 1, Factor(10));
     }
 
     /// <summary>
     /// Content files contain blend factors as numbers. Converts such a number to the constant that the graphics API uses for the same factor.
     /// </summary>
-    private static int Factor(float factor) => (int)factor switch
+    private static uint Factor(float factor) => (int)factor switch
     {
         0 => 0,
         1 => 1,
@@ -304,13 +301,12 @@ internal sealed class BatchRenderer
     {
         if (material.Shader != Shader.Toy && material.Shader != Shader.OutlineFill)
         {
-            Rlgl.DisableBackfaceCulling();
+            Gl.Disable(Gl.CullFaces);
             return;
         }
         // Hide the back faces of objects, or the front faces of outlines. Mirroring an object swaps its front and back faces.
-        Rlgl.EnableBackfaceCulling();
-        // 0 hides back faces, and 1 hides front faces. The library's names for these values are swapped, because its front faces are counterclockwise.
-        Rlgl.SetCullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? 0 : 1);
+        Gl.Enable(Gl.CullFaces);
+        Gl.CullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? Gl.Front : Gl.Back);      // OpenGL's front faces are counterclockwise, and those of the content are clockwise
     }
 
     private static void SetBones(GpuProgram program, Rig rig)
@@ -345,6 +341,6 @@ internal sealed class BatchRenderer
         GpuProgram.Set(program["grainMap"], GrainSlot);
         GpuProgram.Set(program["shadowMap"], ShadowSlot);
         Gpu.Bind(GrainSlot, GpuTexture.Get(Grain));
-        Gpu.Bind(ShadowSlot, settings.Shadows?.Map ?? Rlgl.GetTextureIdDefault());
+        Gpu.Bind(ShadowSlot, settings.Shadows?.Map ?? Gpu.White);
     }
 }

@@ -1,5 +1,3 @@
-using Raylib_cs;
-
 namespace Desktop.Drawing;
 
 /// <summary>
@@ -105,8 +103,8 @@ internal sealed unsafe class ScreenPainter : Painter
         Gpu.ForgetBindings();
         if (area.Size != window)
         {
-            Rlgl.DisableFramebuffer();
-            Rlgl.Viewport(0, 0, (int)window.X, (int)window.Y);
+            Gl.BindFramebuffer(Gl.Framebuffer, 0);
+            Gl.Viewport(0, 0, (int)window.X, (int)window.Y);
             Fill(GpuTexture.Get(border.Around(area, window)), copyMaterial);
         }
         Gpu.CopyToWindow(Screen, (int)area.X, (int)area.Y);
@@ -205,8 +203,8 @@ internal sealed unsafe class ScreenPainter : Painter
     private static void Begin(GpuTarget target, Rect area)
     {
         GpuStats.CountTargetChange();
-        Rlgl.EnableFramebuffer(target.Id);
-        Rlgl.Viewport((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
+        Gl.BindFramebuffer(Gl.Framebuffer, target.Id);
+        Gl.Viewport((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
     }
 
     private static void Clear(Camera camera, SceneLighting? lighting, Rect? clearedArea)
@@ -214,12 +212,12 @@ internal sealed unsafe class ScreenPainter : Painter
         if (camera.Clear == ClearMode.Nothing) return;
         if (clearedArea is { } area)
         {
-            Rlgl.EnableScissorTest();
-            Rlgl.Scissor((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
+            Gl.Enable(Gl.ScissorTest);
+            Gl.Scissor((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
         }
         if (camera.Clear == ClearMode.Depth) GpuTarget.ClearDepth();
         else GpuTarget.Clear(lighting?.Haze ?? camera.Background);
-        Rlgl.DisableScissorTest();
+        Gl.Disable(Gl.ScissorTest);
     }
 
     /// <summary>Draws UI that doesn't belong to a camera, over the images of all cameras. Its positions are in screen pixels.</summary>
@@ -322,20 +320,20 @@ internal sealed unsafe class ScreenPainter : Painter
         if (!color && !depth) return;
         isWhole = false;
         (target is { IsGone: false } ? GpuTexture.TargetOf(target) : Screen).Begin();
-        if (!color) Rlgl.ColorMask(false, false, false, false);
-        Gpu.SetClearDepth(distance);
+        if (!color) Gl.ColorMask(0, 0, 0, 0);
+        Gl.ClearDepth(distance);
         GpuTarget.Clear(clearColor, depth);
-        Gpu.SetClearDepth(1);
-        Rlgl.ColorMask(true, true, true, true);
+        Gl.ClearDepth(1);
+        Gl.ColorMask(1, 1, 1, 1);
     }
 
     public override void Read(RenderTexture? from, Texture into)
     {
         var target = from is { IsGone: false } ? GpuTexture.TargetOf(from) : Screen;
         if ((into.Width, into.Height) != (target.Width, target.Height)) into.Resize(target.Width, target.Height);
-        void* pixels = Rlgl.ReadTexturePixels(target.Color, target.Width, target.Height, PixelFormat.UncompressedR8G8B8A8);
-        new Span<Color32>(pixels, into.Width * into.Height).CopyTo(into.Pixels);
-        Raylib.MemFree(pixels);
+        Gpu.BeginLoading();
+        Gl.BindTexture(Gl.Texture2D, target.Color);
+        fixed (Color32* pixels = into.Pixels) Gl.GetTexImage(Gl.Texture2D, 0, Gl.Rgba, Gl.Byte, pixels);
         into.Apply();
         Gpu.ForgetBindings();
     }

@@ -1,5 +1,4 @@
 using System.Runtime.InteropServices;
-using Raylib_cs;
 
 namespace Desktop.Drawing;
 
@@ -8,7 +7,7 @@ namespace Desktop.Drawing;
 /// Objects at rest are drawn to a static map, which is only redrawn after the camera has moved or one of them has changed. Moving objects are drawn to a copy
 /// of this map.
 /// </remarks>
-internal sealed class Shadows
+internal sealed unsafe class Shadows
 {
     private const float Margin = 3;                         // metres that the camera can move before static objects are redrawn
     private const float HalfDepth = 40;                     // metres; half of the distance between the near and the far plane of the shadow map
@@ -79,10 +78,10 @@ internal sealed class Shadows
     /// </summary>
     private void DrawExceptEdge(BatchRenderer batchRenderer, int size)
     {
-        Rlgl.EnableScissorTest();
-        Rlgl.Scissor(1, 1, size - 2, size - 2);
+        Gl.Enable(Gl.ScissorTest);
+        Gl.Scissor(1, 1, size - 2, size - 2);
         batchRenderer.DrawShadows(visibleSet, SunViewProjection);
-        Rlgl.DisableScissorTest();
+        Gl.Disable(Gl.ScissorTest);
         visibleSet.Clear();
     }
 

@@ -1,7 +1,8 @@
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using System.Threading;
-using Raylib_cs;
+using SDL;
+using static SDL.SDL3;
 
 namespace Desktop;
 
@@ -16,11 +17,10 @@ public sealed unsafe class AudioDevice : IDisposable
     private const double MaxSpeed = 1.01;                                                       // an audio device may play up to 1 % too fast, because its clock always differs a little from the computer's
     private const float Gain = 2;                                                               // amplifies the recordings, which are quiet so that many can be mixed; the mixer limits what gets too loud
     private const int FirstRetryDelay = 1000, MaxRetryDelay = 60_000, ExitTimeout = 1000;       // milliseconds
-    private const int MaxCallbackGap = 3000;                                                    // milliseconds without a request for samples before the audio device is reopened; a sound server can have two seconds of sound in its buffer, so this has to be longer
+    private const int ConnectionInterval = 250;                                                 // milliseconds between two checks whether there still is an audio device
+    private const int BlockSize = 512;                                                          // samples that are mixed at once
 
-    private const PosixSignal WindowSizeSignal = (PosixSignal)28;       // SIGWINCH: a terminal has changed its size, which doesn't matter to this program
-
-    private static readonly Lock deviceLock = new();        // the library supports one device at a time, and the previous one may still be closing
+    private static readonly Lock deviceLock = new();        // the previous device may still be closing
     private static long requestedSamples;                   // samples that all audio devices have requested since the program started
 
     // Opening or closing a device can block until the sound server responds, so this happens on a separate thread, and no frame waits for it.
@@ -34,8 +34,8 @@ public sealed unsafe class AudioDevice : IDisposable
 
     public AudioDevice()
     {
-        RequestLongerBuffer();
-        Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
+        WindowLibrary.Load();
+        using (deviceLock.EnterScope()) ForgetDevices();    // only has an effect in tests, which open one device after the other
         thread = new(RunThread) { IsBackground = true, Name = nameof(AudioDevice) };
         thread.Start();
     }
@@ -50,37 +50,48 @@ public sealed unsafe class AudioDevice : IDisposable
     {
         using var scope = deviceLock.EnterScope();
         int retryDelay = FirstRetryDelay;
-        do retryDelay = PlayWhileResponding() ? FirstRetryDelay : Math.Min(retryDelay * 2, MaxRetryDelay);
-        while (!stopEvent.Wait(retryDelay));
+        do retryDelay = PlayWhileConnected() ? FirstRetryDelay : Math.Min(retryDelay * 2, MaxRetryDelay);
+        while (!stopEvent.Wait(retryDelay) && AwaitForgetDevices());
     }
 
-    /// <summary>Plays until the device stops requesting samples, for example because the sound server was restarted and the connection to it is lost.</summary>
-    /// <returns>Whether the device has requested any samples.</returns>
-    private bool PlayWhileResponding()
+    /// <summary>Plays until there is no audio device any more, for example because the sound server has ended.</summary>
+    /// <returns>Whether there was a device.</returns>
+    private bool PlayWhileConnected()
     {
-        Raylib.InitAudioDevice();
-        if (!Raylib.IsAudioDeviceReady())
+        var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = 2, freq = AudioClock.SampleRate };
+        var stream = SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO) ? SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, &Fill, 0) : null;
+        if (stream == null)
         {
             FrameLoop.Post(static () => Log.WarnOnce("No audio device responds; the game continues without sound until one does"));
             SilenceLibraryErrors();
-            if (OperatingSystem.IsLinux()) CloseAbandonedFiles();
             return false;
         }
-        long firstSamples = Interlocked.Read(ref requestedSamples), previousSamples;
-        var stream = Raylib.LoadAudioStream(AudioClock.SampleRate, 32, 2);
-        Raylib.SetAudioStreamVolume(stream, 1 / 0.6875f);       // the library reduces the volume of centred streams to 0.6875, so compensate for that
-        Raylib.SetAudioStreamCallback(stream, &Fill);
-        Raylib.PlayAudioStream(stream);
+        SDL_ResumeAudioStreamDevice(stream);
         FrameLoop.Post(OnDeviceOpened);
-        do previousSamples = Interlocked.Read(ref requestedSamples);
-        while (!stopEvent.Wait(MaxCallbackGap) && Interlocked.Read(ref requestedSamples) != previousSamples);
-        Raylib.UnloadAudioStream(stream);
-        // Closing the device waits for the library's thread. On Linux, this thread can wait forever for a sound server that has ended, so interrupt it with
-        // signals.
-        using var handler = OperatingSystem.IsLinux() ? PosixSignalRegistration.Create(WindowSizeSignal, static _ => { }) : null;
-        using var interruptTimer = handler is null ? null : new Timer(static _ => Interrupt(), null, FirstRetryDelay, FirstRetryDelay);
-        Raylib.CloseAudioDevice();
-        return previousSamples != firstSamples;
+        while (IsConnected && !stopEvent.Wait(ConnectionInterval)) { }
+        SDL_DestroyAudioStream(stream);
+        return true;
+    }
+
+    /// <summary>Makes the library search for a sound server and audio devices again. Must be called on the main thread.</summary>
+    /// <remarks>The library informs the main thread about lost devices. If their memory was released before or during that, the program would crash.</remarks>
+    private static void ForgetDevices()
+    {
+        if (SDL_WasInit(SDL_InitFlags.SDL_INIT_AUDIO) == 0) return;
+        SDL_PumpEvents();
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);
+    }
+
+    /// <summary>Waits until the main thread has called <see cref="ForgetDevices"/>. Returns false if the program ends meanwhile.</summary>
+    private bool AwaitForgetDevices()
+    {
+        var isDone = new ManualResetEventSlim();
+        FrameLoop.Post(() =>
+        {
+            ForgetDevices();
+            isDone.Set();
+        });
+        return WaitHandle.WaitAny([stopEvent.WaitHandle, isDone.WaitHandle]) == 1;
     }
 
     /// <summary>
@@ -95,34 +106,15 @@ public sealed unsafe class AudioDevice : IDisposable
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void Ignore(byte* file, int line, byte* function, int error, byte* text) { }
 
-    /// <summary>
-    /// Closes the shared memory files of failed connections to a sound server. Call this only while no device is open, because an open device uses its file.
-    /// </summary>
-    /// <remarks>Without a sound server, each attempt to open a device creates a shared memory file, and the library doesn't close it.</remarks>
-    private static void CloseAbandonedFiles()
+    /// <summary>Whether there is an audio device. When the last one disappears, the library continues to request samples, but discards them.</summary>
+    private static bool IsConnected
     {
-        foreach (var file in new DirectoryInfo("/proc/self/fd").GetFileSystemInfos())
-            if (file.LinkTarget?.StartsWith("/memfd:pulseaudio", StringComparison.Ordinal) == true) _ = CloseFile(int.Parse(file.Name));
+        get
+        {
+            using var devices = SDL_GetAudioPlaybackDevices();
+            return devices is { Count: > 0 };
+        }
     }
-
-    [DllImport("libc", EntryPoint = "close")]
-    private static extern int CloseFile(int handle);
-
-    /// <summary>Interrupts the thread that the audio library has created, so that this thread checks whether it should stop.</summary>
-    private static void Interrupt()
-    {
-        // Send the signal to all threads called "AudioDevice". The library's thread is one of them, because it has inherited the name of the thread that
-        // created it.
-        foreach (var thread in Directory.GetDirectories("/proc/self/task"))
-            try
-            {
-                if (File.ReadAllText(thread + "/comm").TrimEnd() == nameof(AudioDevice)) _ = SendSignal(Environment.ProcessId, int.Parse(Path.GetFileName(thread)), (int)WindowSizeSignal);
-            }
-            catch (IOException) { }                         // the thread has just ended, so its entry in /proc has disappeared
-    }
-
-    [DllImport("libc", EntryPoint = "tgkill")]
-    private static extern int SendSignal(int process, int thread, int signal);
 
     private void OnDeviceOpened()
     {
@@ -142,15 +134,6 @@ public sealed unsafe class AudioDevice : IDisposable
         isOpen = AudioOutput.HasDevice = false;
         stopEvent.Set();
     }
-
-    /// <summary>By default, the library only requests sound for the next 10 ms, which is too short for a busy machine. On Linux, this can be changed.</summary>
-    private static void RequestLongerBuffer()
-    {
-        if (OperatingSystem.IsLinux()) _ = SetVariable("PULSE_LATENCY_MSEC", "50", 0);
-    }
-
-    [DllImport("libc", EntryPoint = "setenv", BestFitMapping = false, ThrowOnUnmappableChar = true)]
-    private static extern int SetVariable([MarshalAs(UnmanagedType.LPStr)] string name, [MarshalAs(UnmanagedType.LPStr)] string value, int overwrites);
 
     private void CheckDevice()
     {
@@ -179,18 +162,28 @@ public sealed unsafe class AudioDevice : IDisposable
     internal static bool PlaysInRealTime(long samples, double seconds) => (double)samples / AudioClock.SampleRate <= seconds * MaxSpeed + MaxLead;
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static void Fill(void* samples, uint frames)
+    private static void Fill(nint data, SDL_AudioStream* stream, int bytes, int totalBytes)
     {
-        Interlocked.Add(ref requestedSamples, frames);
-        var span = new Span<float>(samples, (int)frames * 2);
+        Span<float> block = stackalloc float[BlockSize * 2];
+        for (int count = bytes / (2 * sizeof(float)); count > 0; count -= BlockSize)
+        {
+            var samples = block[..(Math.Min(count, BlockSize) * 2)];
+            Interlocked.Add(ref requestedSamples, samples.Length / 2);
+            Fill(samples);
+            fixed (float* first = samples) SDL_PutAudioStreamData(stream, (nint)first, samples.Length * sizeof(float));
+        }
+    }
+
+    private static void Fill(Span<float> samples)
+    {
         try
         {
-            if (AudioOutput.HasDevice) AudioOutput.Pull(span);
-            else span.Clear();                              // silence until CheckDevice sets HasDevice again; until then, each frame of the game advances the playback positions
+            if (AudioOutput.HasDevice) AudioOutput.Pull(samples);
+            else samples.Clear();                           // silence until CheckDevice sets HasDevice again; until then, each frame of the game advances the playback positions
         }
         catch (Exception e)                                 // thrown by an audio filter; such an exception must not end the program
         {
-            span.Clear();
+            samples.Clear();
             Log.WarnOnce($"A moment of sound was skipped: {e.Message}");
         }
     }

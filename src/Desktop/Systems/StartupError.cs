@@ -1,13 +1,12 @@
-using System.ComponentModel;
-using System.Diagnostics;
 using System.Globalization;
-using System.Runtime.InteropServices;
+using SDL;
+using static SDL.SDL3;
 
 namespace Desktop;
 
 /// <summary>Tells parents why the program can't start and what they can do, even if there is no window yet.</summary>
 /// <remarks>The messages are part of the code and not of the content, because the error may be that the content is missing.</remarks>
-internal static partial class StartupError
+internal static unsafe class StartupError
 {
     public static readonly Dictionary<string, string> UnpackFirst = new()
     {
@@ -33,27 +32,7 @@ internal static partial class StartupError
     {
         var text = string.Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"]), App.ProductName);
         Console.Error.WriteLine(text);
-        if (OperatingSystem.IsWindows()) _ = MessageBox(0, text, App.ProductName, 0);
-        else if (OperatingSystem.IsMacOS()) Run("osascript", "-e", "on run told", "-e", "display alert (item 1 of told)", "-e", "end run", text);
-        else if (!Run("zenity", "--info", "--no-markup", "--title", App.ProductName, "--text", text)) Run("kdialog", "--title", App.ProductName, "--msgbox", text);
+        SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, App.ProductName, text, null);
         Environment.Exit(1);
     }
-
-    /// <summary>Runs a program until it ends. Returns false if it isn't installed.</summary>
-    private static bool Run(string program, params string[] arguments)
-    {
-        try
-        {
-            using var process = Process.Start(program, arguments);
-            process.WaitForExit();
-            return true;
-        }
-        catch (Win32Exception)
-        {
-            return false;
-        }
-    }
-
-    [LibraryImport("user32", EntryPoint = "MessageBoxW", StringMarshalling = StringMarshalling.Utf16)]
-    private static partial int MessageBox(nint owner, string text, string title, uint kind);
 }

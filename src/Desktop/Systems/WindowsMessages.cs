@@ -3,11 +3,10 @@ using System.Runtime.InteropServices;
 
 namespace Desktop;
 
-/// <summary>Receives the messages that Windows sends to the window, before the graphics library does.</summary>
+/// <summary>Receives the messages that Windows sends to the window, before the window library does.</summary>
 internal static unsafe partial class WindowsMessages
 {
     private const int WindowProcedure = -4;
-    private const uint LeftDown = 0x201, LeftUp = 0x202, RightDown = 0x204, RightUp = 0x205, MiddleDown = 0x207, MiddleUp = 0x208;
     private const uint EndSession = 0x16;
     private const uint QueryGestures = 0x2CC;
     private const nint NoPressAndHold = 1;
@@ -16,8 +15,8 @@ internal static unsafe partial class WindowsMessages
 
     private static nint originalProcedure;
 
-    public static void Listen(void* window) =>
-        originalProcedure = SetWindowLongPtr((nint)window, WindowProcedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage);
+    public static void Listen(nint window) =>
+        originalProcedure = SetWindowLongPtr(window, WindowProcedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage);
 
     /// <summary>Allows all other programs to bring their windows to the foreground, such as an instance of this program that is already running.</summary>
     /// <remarks>By default, Windows only lets the program that was started last bring its window to the foreground.</remarks>
@@ -26,18 +25,7 @@ internal static unsafe partial class WindowsMessages
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvStdcall)])]
     private static nint OnMessage(nint window, uint message, nint wParam, nint lParam)
     {
-        (int Button, bool IsDown)? click = message switch
-        {
-            LeftDown => (0, true),
-            LeftUp => (0, false),
-            RightDown => (1, true),
-            RightUp => (1, false),
-            MiddleDown => (2, true),
-            MiddleUp => (2, false),
-            _ => null
-        };
-        if (click is var (button, isDown)) Clicks.Add(new(button, isDown, new((short)lParam, (short)(lParam >> 16))));
-        // Disable the gesture that turns a resting finger into a right click. With it, Windows would not report a touch until the finger moves.
+        // Disable the gesture that turns a resting finger into a right click. With it, Windows would draw a square around the finger.
         if (message == QueryGestures) return NoPressAndHold;
         if (message == EndSession && wParam != 0) Window.RaiseSessionEnding();      // the program may be terminated as soon as this method returns
         return CallWindowProc(originalProcedure, window, message, wParam, lParam);

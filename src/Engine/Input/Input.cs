@@ -131,6 +131,8 @@ public sealed class InputDevices
     /// <summary>In the order left, right, middle.</summary>
     public bool[] MouseButtons { get; } = new bool[3];
     public HashSet<Key> Keys { get; } = [];
+    /// <summary>The text field that the player is typing into. Only while there is one, the window offers an input method, for example for Japanese.</summary>
+    public SceneObject? TextField { get; set; }
 
     public void Scroll(Vector2 notches) => scroll += notches;
     public void Type(string typed) => text += typed;
@@ -143,6 +145,9 @@ public sealed class InputDevices
         Array.Clear(MouseButtons);
         Keys.Clear();
     }
+
+    /// <summary>Ends a touch that the system has taken over, for example for a gesture of its own.</summary>
+    public void CancelTouch(int id) => HasLostTouches |= Touches.Remove(id);
 
     internal bool HasLostTouches { get; set; }
 

@@ -44,7 +44,11 @@ public sealed class AudioDeviceTests
             return !source.IsPlaying;
         });
         double end = AudioClock.Dsp + 0.25;                 // waits until the end of the sound has reached the recorder
-        RealTimeWait.Until(() => AudioClock.Dsp > end);
+        RealTimeWait.Until(() =>
+        {
+            FrameLoop.Step(0);                              // a lost device is only reopened between two frames
+            return AudioClock.Dsp > end;
+        });
     }
 
     private static bool Contains(short[] piece, float[] recorded)

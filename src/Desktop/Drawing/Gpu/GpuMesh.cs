@@ -1,5 +1,4 @@
 using System.Runtime.InteropServices;
-using Raylib_cs;
 
 namespace Desktop.Drawing;
 
@@ -21,7 +20,7 @@ internal struct Instance
 /// <summary>The copy of a <see cref="Mesh"/> in GPU memory. It is created when the mesh is first needed, and updated when the mesh has changed.</summary>
 internal sealed unsafe class GpuMesh : IDisposable
 {
-    private const int Float = 0x1406, Byte = 0x1401, FirstInstanceRow = 8;
+    private const uint FirstInstanceRow = 8;
 
     [StructLayout(LayoutKind.Sequential, Pack = 1)]
     private struct Vertex
@@ -72,10 +71,10 @@ internal sealed unsafe class GpuMesh : IDisposable
         {
             int from = part <= 0 ? 0 : piece.Ends[part - 1], to = part < 0 ? piece.Ends[^1] : piece.Ends[part];
             if (from == to) continue;
-            Rlgl.EnableVertexArray(piece.Array);
-            Rlgl.EnableVertexBuffer(instances);
-            for (uint row = 0; row < 4; row++) Rlgl.SetVertexAttribute(FirstInstanceRow + row, 4, Float, false, sizeof(Instance), first * sizeof(Instance) + (int)row * sizeof(Vector4));
-            Rlgl.DrawVertexArrayElementsInstanced(from, to - from, null, copies);
+            Gl.BindVertexArray(piece.Array);
+            Gl.BindBuffer(Gl.Vertices, instances);
+            for (uint row = 0; row < 4; row++) Gl.VertexAttribPointer(FirstInstanceRow + row, 4, Gl.Float, 0, sizeof(Instance), first * sizeof(Instance) + (int)row * sizeof(Vector4));
+            Gl.DrawElementsInstanced(Gl.Triangles, to - from, Gl.Short, from * sizeof(ushort), copies);
             drawn += (to - from) / 3 * copies;
         }
         return drawn;
@@ -103,7 +102,7 @@ internal sealed unsafe class GpuMesh : IDisposable
             End();
             pieces = [.. Split(mesh, ends)];
         }
-        Rlgl.DisableVertexArray();
+        Gl.BindVertexArray(0);
     }
 
     private static void LoadWhole(Piece piece, Mesh mesh, int[] ends)
@@ -124,7 +123,7 @@ internal sealed unsafe class GpuMesh : IDisposable
         }
         if (mesh.Uv4.Length == vertexCount && vertexCount > 0)
         {
-            if (piece.Outline != 0) Rlgl.UnloadVertexBuffer(piece.Outline);
+            if (piece.Outline != 0) Gl.DeleteBuffer(piece.Outline);
             piece.Outline = LoadAttribute(7, mesh.Uv4);
         }
     }
@@ -184,51 +183,57 @@ internal sealed unsafe class GpuMesh : IDisposable
         GpuStats.CountBuffer(-piece.Bytes);
         GpuStats.CountVertices(vertexCount * sizeof(Vertex));
         GpuStats.CountIndices(indexCount * sizeof(ushort));
-        if (isNew) piece.Array = Rlgl.LoadVertexArray();
-        Rlgl.EnableVertexArray(piece.Array);
+        if (isNew) piece.Array = Gl.NewVertexArray();
+        Gl.BindVertexArray(piece.Array);
         fixed (Vertex* first = vertices)
-            if (!isNew && vertexCount <= piece.VertexCapacity) Rlgl.UpdateVertexBuffer(piece.Vertices, first, vertexCount * sizeof(Vertex), 0);
+            if (!isNew && vertexCount <= piece.VertexCapacity) Update(Gl.Vertices, piece.Vertices, first, vertexCount * sizeof(Vertex));
             else
             {
-                if (!isNew) Rlgl.UnloadVertexBuffer(piece.Vertices);
-                piece.Vertices = Rlgl.LoadVertexBuffer(first, Math.Max(1, vertexCount) * sizeof(Vertex), !isNew);
+                if (!isNew) Gl.DeleteBuffer(piece.Vertices);
+                piece.Vertices = Gl.NewBuffer(Gl.Vertices, first, Math.Max(1, vertexCount) * sizeof(Vertex), !isNew);
                 piece.VertexCapacity = vertexCount;
-                Attribute(0, 3, Float, false, sizeof(Vertex), 0);
-                Attribute(2, 3, Float, false, sizeof(Vertex), 12);
-                Attribute(3, 4, Byte, true, sizeof(Vertex), 24);
-                Attribute(1, 2, Float, false, sizeof(Vertex), 28);
-                Attribute(4, 2, Float, false, sizeof(Vertex), 36);
+                Attribute(0, 3, Gl.Float, false, sizeof(Vertex), 0);
+                Attribute(2, 3, Gl.Float, false, sizeof(Vertex), 12);
+                Attribute(3, 4, Gl.Byte, true, sizeof(Vertex), 24);
+                Attribute(1, 2, Gl.Float, false, sizeof(Vertex), 28);
+                Attribute(4, 2, Gl.Float, false, sizeof(Vertex), 36);
             }
         fixed (ushort* first = indices)
-            if (!isNew && indexCount <= piece.IndexCapacity) Rlgl.UpdateVertexBufferElements(piece.Indices, first, indexCount * sizeof(ushort), 0);
+            if (!isNew && indexCount <= piece.IndexCapacity) Update(Gl.Indices, piece.Indices, first, indexCount * sizeof(ushort));
             else
             {
-                if (!isNew) Rlgl.UnloadVertexBuffer(piece.Indices);
-                piece.Indices = Rlgl.LoadVertexBufferElement(first, Math.Max(1, indexCount) * sizeof(ushort), !isNew);
+                if (!isNew) Gl.DeleteBuffer(piece.Indices);
+                piece.Indices = Gl.NewBuffer(Gl.Indices, first, Math.Max(1, indexCount) * sizeof(ushort), !isNew);
                 piece.IndexCapacity = indexCount;
             }
         GpuStats.CountBuffer(piece.Bytes);
         if (!isNew) return;
         for (uint row = 0; row < 4; row++)
         {
-            Rlgl.EnableVertexAttribute(FirstInstanceRow + row);
-            Rlgl.SetVertexAttributeDivisor(FirstInstanceRow + row, 1);
+            Gl.EnableVertexAttribArray(FirstInstanceRow + row);
+            Gl.VertexAttribDivisor(FirstInstanceRow + row, 1);
         }
+    }
+
+    private static void Update(uint target, uint buffer, void* data, int bytes)
+    {
+        Gl.BindBuffer(target, buffer);
+        Gl.BufferSubData(target, 0, bytes, data);
     }
 
     private static uint LoadAttribute<T>(uint location, T[] values) where T : unmanaged
     {
         uint buffer;
-        fixed (T* first = values) buffer = Rlgl.LoadVertexBuffer(first, values.Length * sizeof(T), false);
-        Attribute(location, sizeof(T) / sizeof(float), Float, false, sizeof(T), 0);
+        fixed (T* first = values) buffer = Gl.NewBuffer(Gl.Vertices, first, values.Length * sizeof(T), false);
+        Attribute(location, sizeof(T) / sizeof(float), Gl.Float, false, sizeof(T), 0);
         return buffer;
     }
 
     /// <param name="location">The "layout(location = ...)" of the input in the vertex shaders.</param>
-    private static void Attribute(uint location, int size, int type, bool normalized, int stride, int offset)
+    private static void Attribute(uint location, int size, uint type, bool normalized, int stride, int offset)
     {
-        Rlgl.SetVertexAttribute(location, size, type, normalized, stride, offset);
-        Rlgl.EnableVertexAttribute(location);
+        Gl.VertexAttribPointer(location, size, type, (byte)(normalized ? 1 : 0), stride, offset);
+        Gl.EnableVertexAttribArray(location);
     }
 
     public void Dispose()
@@ -242,8 +247,8 @@ internal sealed unsafe class GpuMesh : IDisposable
         foreach (var piece in pieces)
         {
             GpuStats.CountBuffer(-piece.Bytes);
-            Gpu.Release(Rlgl.UnloadVertexArray, piece.Array, window);
-            foreach (uint buffer in (ReadOnlySpan<uint>)[piece.Vertices, piece.Indices, piece.Bones, piece.Weights, piece.Outline]) Gpu.Release(Rlgl.UnloadVertexBuffer, buffer, window);
+            Gpu.Release(Gl.DeleteVertexArray, piece.Array, window);
+            foreach (uint buffer in (ReadOnlySpan<uint>)[piece.Vertices, piece.Indices, piece.Bones, piece.Weights, piece.Outline]) Gpu.Release(Gl.DeleteBuffer, buffer, window);
         }
         pieces = [];
         version = -1;
@@ -259,7 +264,7 @@ internal sealed unsafe class InstanceBuffer
 
     public void Load(ReadOnlySpan<Instance> instances)
     {
-        if (Id != 0) Rlgl.UnloadVertexBuffer(Id);
-        fixed (Instance* first = instances) Id = instances.Length == 0 ? 0 : Rlgl.LoadVertexBuffer(first, instances.Length * sizeof(Instance), true);
+        if (Id != 0) Gl.DeleteBuffer(Id);
+        fixed (Instance* first = instances) Id = instances.Length == 0 ? 0 : Gl.NewBuffer(Gl.Vertices, first, instances.Length * sizeof(Instance), true);
     }
 }

@@ -1,5 +1,4 @@
 using System.Text;
-using Raylib_cs;
 
 namespace Desktop.Drawing;
 
@@ -33,10 +32,8 @@ internal sealed unsafe class GpuProgram : IDisposable
 
     public GpuProgram(ProgramSource source)
     {
-        fixed (byte* vertex = Encoding.UTF8.GetBytes(source.Vertex + "\0"))
-        fixed (byte* fragment = Encoding.UTF8.GetBytes(source.Fragment + "\0"))
-            Id = Rlgl.LoadShaderCode((sbyte*)vertex, (sbyte*)fragment);
-        if (Id == 0 || Id == Rlgl.GetShaderIdDefault()) throw Gpu.Refuse($"the shader {source}");
+        Id = Link(Compile(Gl.VertexShader, source.Vertex), Compile(Gl.FragmentShader, source.Fragment));
+        if (Id == 0) throw Gpu.Refuse($"the shader {source}");
         shader = source.Shader;
         properties = new Property[shader?.Properties.Length ?? 0];
         Use();
@@ -53,21 +50,63 @@ internal sealed unsafe class GpuProgram : IDisposable
         }
     }
 
+    /// <summary>Returns 0 if the driver refuses the shader.</summary>
+    private static uint Compile(uint kind, string code)
+    {
+        uint id = Gl.CreateShader(kind);
+        int isCompiled;
+        fixed (byte* text = Encoding.UTF8.GetBytes(code + "\0")) Gl.ShaderSource(id, 1, &text, null);
+        Gl.CompileShader(id);
+        Gl.GetShader(id, Gl.CompileStatus, &isCompiled);
+        if (isCompiled != 0) return id;
+        LogMessage(id, Gl.GetShaderInfoLog);
+        Gl.DeleteShader(id);
+        return 0;
+    }
+
+    /// <summary>Returns 0 if the driver refuses the program.</summary>
+    private static uint Link(uint vertexShader, uint fragmentShader)
+    {
+        if (vertexShader == 0 || fragmentShader == 0) return 0;
+        uint id = Gl.CreateProgram();
+        foreach (uint shader in (ReadOnlySpan<uint>)[vertexShader, fragmentShader])
+        {
+            Gl.AttachShader(id, shader);
+            Gl.DeleteShader(shader);                        // the program keeps it as long as necessary
+        }
+        int isLinked;
+        Gl.LinkProgram(id);
+        Gl.GetProgram(id, Gl.LinkStatus, &isLinked);
+        if (isLinked != 0) return id;
+        LogMessage(id, Gl.GetProgramInfoLog);
+        Gl.DeleteProgram(id);
+        return 0;
+    }
+
+    private static void LogMessage(uint id, delegate* unmanaged<uint, int, int*, byte*, void> read)
+    {
+        const int maxLength = 4096;
+        byte* text = stackalloc byte[maxLength];
+        int length;
+        read(id, maxLength, &length, text);
+        Log.Warning($"Shader: {Encoding.UTF8.GetString(text, length).Trim()}");
+    }
+
     public int this[string uniform]
     {
         get
         {
             if (locations.TryGetValue(uniform, out int existing)) return existing;
-            fixed (byte* name = Encoding.ASCII.GetBytes(uniform + "\0")) return locations[uniform] = Rlgl.GetLocationUniform(Id, (sbyte*)name);
+            fixed (byte* name = Encoding.ASCII.GetBytes(uniform + "\0")) return locations[uniform] = Gl.GetUniformLocation(Id, name);
         }
     }
 
-    public void Dispose() => Rlgl.UnloadShaderProgram(Id);
+    public void Dispose() => Gl.DeleteProgram(Id);
 
     public void Use()
     {
         GpuStats.CountPass();
-        Rlgl.EnableShader(Id);
+        Gl.UseProgram(Id);
     }
 
     /// <summary>
@@ -99,18 +138,16 @@ internal sealed unsafe class GpuProgram : IDisposable
         }
     }
 
-    public static void Set(int location, float value) { if (location >= 0) Rlgl.SetUniform(location, &value, (int)ShaderUniformDataType.Float, 1); }
-    public static void Set(int location, int value) { if (location >= 0) Rlgl.SetUniform(location, &value, (int)ShaderUniformDataType.Int, 1); }
-    public static void Set(int location, Vector2 value) { if (location >= 0) Rlgl.SetUniform(location, &value, (int)ShaderUniformDataType.Vec2, 1); }
-    public static void Set(int location, Vector3 value) { if (location >= 0) Rlgl.SetUniform(location, &value, (int)ShaderUniformDataType.Vec3, 1); }
-    public static void Set(int location, Vector4 value) { if (location >= 0) Rlgl.SetUniform(location, &value, (int)ShaderUniformDataType.Vec4, 1); }
-
-    // The library stores matrices transposed.
-    public static void Set(int location, in Matrix4x4 value) { if (location >= 0) Rlgl.SetUniformMatrix(location, Matrix4x4.Transpose(value)); }
+    public static void Set(int location, float value) { if (location >= 0) Gl.SetFloat(location, value); }
+    public static void Set(int location, int value) { if (location >= 0) Gl.SetInt(location, value); }
+    public static void Set(int location, Vector2 value) { if (location >= 0) Gl.SetVector2(location, value.X, value.Y); }
+    public static void Set(int location, Vector3 value) { if (location >= 0) Gl.SetVector3(location, value.X, value.Y, value.Z); }
+    public static void Set(int location, Vector4 value) { if (location >= 0) Gl.SetVectors(location, 1, &value); }
+    public static void Set(int location, Matrix4x4 value) { if (location >= 0) Gl.SetMatrices(location, 1, 0, &value); }
 
     public static void Set(int location, ReadOnlySpan<Vector4> values)
     {
         if (location < 0) return;
-        fixed (Vector4* first = values) Rlgl.SetUniform(location, first, (int)ShaderUniformDataType.Vec4, values.Length);
+        fixed (Vector4* first = values) Gl.SetVectors(location, values.Length, first);
     }
 }

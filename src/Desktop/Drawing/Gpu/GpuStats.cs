@@ -1,5 +1,4 @@
 using System.Threading;
-using Raylib_cs;
 
 namespace Desktop.Drawing;
 
@@ -31,8 +30,8 @@ internal static class GpuStats
     }
 
     private static long Used => textureBytes + targetBytes + bufferBytes;
-    /// <summary>Memory of the window: the displayed image, the next one, and a depth buffer.</summary>
-    private static long Window => 3L * 4 * Raylib.GetRenderWidth() * Raylib.GetRenderHeight();
+    /// <summary>Memory of the window: the displayed image and the next one.</summary>
+    private static long Window => 2L * 4 * (long)Display.Main.RenderingSize.X * (long)Display.Main.RenderingSize.Y;
 
     public static void BeginFrame() => casters = passes = targetChanges = vertexUploads = vertexBytes = indexUploads = indexBytes = 0;
 

@@ -1,5 +1,3 @@
-using Raylib_cs;
-
 namespace Desktop.Drawing;
 
 /// <summary>A framebuffer whose colours and depth can be read as textures.</summary>
@@ -19,24 +17,27 @@ internal sealed unsafe class GpuTarget : IDisposable
     {
         (Width, Height) = (Math.Max(1, width), Math.Max(1, height));
         Gpu.BeginLoading();
-        Id = Rlgl.LoadFramebuffer();
+        Gl.BindFramebuffer(Gl.Framebuffer, Id = Gl.NewFramebuffer());
         if (hasColor)
         {
-            Color = Rlgl.LoadTexture(null, Width, Height, PixelFormat.UncompressedR8G8B8A8, 1);
-            Rlgl.FramebufferAttach(Id, Color, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
+            Color = GpuTexture.Create(Width, Height, null);
             GpuTexture.Filter(Color, repeats: false, hasMipmaps: false);
+            Gl.FramebufferTexture2D(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, Color, 0);
         }
-        depth = Rlgl.LoadTextureDepth(Width, Height, false);
-        if (!hasColor)
+        else
         {
-            Gpu.Use16BitDepth(depth, Width, Height);        // a target without colours is a shadow map; it covers a depth of 80 m, for which 16 bits are precise to about a millimetre
-            Rlgl.EnableFramebuffer(Id);
-            Gpu.DisableColorOutput();
+            // Declares that there are no colours. Strict drivers, such as all those of macOS, would otherwise refuse the target as incomplete.
+            Gl.DrawBuffer(0);
+            Gl.ReadBuffer(0);
         }
-        Rlgl.FramebufferAttach(Id, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
-        if (!Rlgl.FramebufferComplete(Id)) throw Gpu.Refuse($"a framebuffer of {Width} x {Height} pixels{(hasColor ? "" : " without colours")}");
-        Gpu.ForgetBindings();
-        Rlgl.EnableFramebuffer(Id);
+        Gl.BindTexture(Gl.Texture2D, depth = Gl.NewTexture());
+        // A target without colours is a shadow map. It covers a depth of 80 m, for which 16 bits are precise to about a millimetre.
+        Gl.TexImage2D(Gl.Texture2D, 0, hasColor ? Gl.Depth24 : Gl.Depth16, Width, Height, 0, Gl.DepthComponent, Gl.Int, null);
+        GpuTexture.Filter(depth, repeats: false, hasMipmaps: false);
+        Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Gl.Nearest);
+        Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Gl.Nearest);
+        Gl.FramebufferTexture2D(Gl.Framebuffer, Gl.DepthAttachment, Gl.Texture2D, depth, 0);
+        if (Gl.CheckFramebufferStatus(Gl.Framebuffer) != Gl.IsComplete) throw Gpu.Refuse($"a framebuffer of {Width} x {Height} pixels{(hasColor ? "" : " without colours")}");
         Clear(Engine.Color.Clear);
         GpuStats.CountTarget(Bytes);
     }
@@ -46,25 +47,25 @@ internal sealed unsafe class GpuTarget : IDisposable
     public void Begin()
     {
         GpuStats.CountTargetChange();
-        Rlgl.EnableFramebuffer(Id);
-        Rlgl.Viewport(0, 0, Width, Height);
+        Gl.BindFramebuffer(Gl.Framebuffer, Id);
+        Gl.Viewport(0, 0, Width, Height);
     }
 
     /// <summary>Clears the whole current target.</summary>
     public static void Clear(Color32 color, bool withDepth = true)
     {
-        if (withDepth) Rlgl.EnableDepthMask();
-        else Rlgl.DisableDepthMask();
-        Rlgl.ClearColor(color.R, color.G, color.B, color.A);
-        Rlgl.ClearScreenBuffers();
-        Rlgl.EnableDepthMask();
+        if (withDepth) Gl.DepthMask(1);
+        else Gl.DepthMask(0);
+        Gl.ClearColor(color.R / 255f, color.G / 255f, color.B / 255f, color.A / 255f);
+        Gl.Clear(Gl.ColorBit | Gl.DepthBit);
+        Gl.DepthMask(1);
     }
 
     public static void ClearDepth()
     {
-        Rlgl.ColorMask(false, false, false, false);
+        Gl.ColorMask(0, 0, 0, 0);
         Clear(Engine.Color.Clear);
-        Rlgl.ColorMask(true, true, true, true);
+        Gl.ColorMask(1, 1, 1, 1);
     }
 
     public void Dispose()
@@ -76,7 +77,8 @@ internal sealed unsafe class GpuTarget : IDisposable
     private void End()
     {
         GpuStats.CountTarget(-Bytes);
-        Gpu.Release(Rlgl.UnloadFramebuffer, Id, window);        // also deletes the depth texture
-        Gpu.Release(Rlgl.UnloadTexture, Color, window);
+        Gpu.Release(Gl.DeleteFramebuffer, Id, window);
+        Gpu.Release(Gl.DeleteTexture, depth, window);
+        Gpu.Release(Gl.DeleteTexture, Color, window);
     }
 }

@@ -1,14 +1,10 @@
 using System.Threading;
-using Raylib_cs;
 
 namespace Desktop.Drawing;
 
 /// <summary>The copy of a <see cref="Texture"/> in GPU memory. For a <see cref="RenderTexture"/>, the target to which cameras draw.</summary>
 internal sealed unsafe class GpuTexture : IDisposable
 {
-    private const int WrapX = 0x2802, WrapY = 0x2803, Repeat = 0x2901, ClampToEdge = 0x812F;
-    private const int MinFilter = 0x2801, MagFilter = 0x2800, Linear = 0x2601, NearestMipmapNearest = 0x2700, LinearMipmapLinear = 0x2703;
-
     private static int count;
 
     private readonly int window = Gpu.Window;
@@ -27,7 +23,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     /// <summary>Returns a white texture for null and for a destroyed texture.</summary>
     public static uint Get(Texture? texture)
     {
-        if (texture is not { IsGone: false, Width: > 0, Height: > 0 }) return Rlgl.GetTextureIdDefault();
+        if (texture is not { IsGone: false, Width: > 0, Height: > 0 }) return Gpu.White;
         texture.WasDrawn = true;
         var gpuTexture = Of(texture);
         if (texture is RenderTexture renderTexture) return gpuTexture.TargetFor(renderTexture).Color;
@@ -37,12 +33,29 @@ internal sealed unsafe class GpuTexture : IDisposable
 
     public static GpuTarget TargetOf(RenderTexture texture) => Of(texture).TargetFor(texture);
 
+    /// <summary>Creates a texture, and leaves it bound to the active slot.</summary>
+    /// <param name="pixels">The pixels of the texture, followed by those of its mipmaps. If this is null, the contents are undefined.</param>
+    public static uint Create(int width, int height, void* pixels, int levels = 1)
+    {
+        uint id = Gl.NewTexture();
+        Gl.BindTexture(Gl.Texture2D, id);
+        for (int level = 0; level < levels; level++)
+        {
+            Gl.TexImage2D(Gl.Texture2D, level, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.Byte, pixels);
+            if (pixels != null) pixels = (Color32*)pixels + width * height;
+            (width, height) = (Math.Max(1, width / 2), Math.Max(1, height / 2));
+        }
+        Gl.TexParameter(Gl.Texture2D, Gl.MaxLevel, levels - 1);
+        return id;
+    }
+
     public static void Filter(uint id, bool repeats, bool hasMipmaps)
     {
-        Rlgl.TextureParameters(id, WrapX, repeats ? Repeat : ClampToEdge);
-        Rlgl.TextureParameters(id, WrapY, repeats ? Repeat : ClampToEdge);
-        Rlgl.TextureParameters(id, MinFilter, hasMipmaps ? LinearMipmapLinear : Linear);
-        Rlgl.TextureParameters(id, MagFilter, Linear);
+        Gl.BindTexture(Gl.Texture2D, id);
+        Gl.TexParameter(Gl.Texture2D, Gl.WrapX, repeats ? Gl.Repeat : Gl.ClampToEdge);
+        Gl.TexParameter(Gl.Texture2D, Gl.WrapY, repeats ? Gl.Repeat : Gl.ClampToEdge);
+        Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, hasMipmaps ? Gl.LinearMipmapLinear : Gl.Linear);
+        Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Gl.Linear);
     }
 
     /// <summary>Selects the fastest filter, which doesn't interpolate, for a texture that is read for almost every pixel on the screen.</summary>
@@ -50,7 +63,8 @@ internal sealed unsafe class GpuTexture : IDisposable
     {
         uint id = Get(pattern);
         Gpu.BeginLoading();
-        Rlgl.TextureParameters(id, MinFilter, NearestMipmapNearest);
+        Gl.BindTexture(Gl.Texture2D, id);
+        Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Gl.NearestMipmapNearest);
         Gpu.ForgetBindings();
     }
 
@@ -68,14 +82,14 @@ internal sealed unsafe class GpuTexture : IDisposable
         bool repeats = texture.Wrap == TextureWrap.Repeat;      // repeating textures are patterns on large surfaces, which are also seen from far away, so they need mipmaps
         var data = repeats ? WithMipmaps(texture) : texture.ReadOnlyPixels;
         fixed (Color32* pixels = data)
-            if (id != 0 && !repeats && (width, height) == (texture.Width, texture.Height)) Rlgl.UpdateTexture(id, 0, 0, width, height, PixelFormat.UncompressedR8G8B8A8, pixels);
+            if (id != 0 && !repeats && (width, height) == (texture.Width, texture.Height)) Update(id, width, height, pixels);
             else
             {
                 End();
                 Interlocked.Increment(ref count);
                 (width, height) = (texture.Width, texture.Height);
                 GpuStats.CountTexture(Bytes);
-                id = Rlgl.LoadTexture(pixels, width, height, PixelFormat.UncompressedR8G8B8A8, repeats ? 1 + BitOperations.Log2((uint)Math.Max(width, height)) : 1);
+                id = Create(width, height, pixels, repeats ? 1 + BitOperations.Log2((uint)Math.Max(width, height)) : 1);
             }
         texture.ReleasePixels();
         (version, wrap) = (texture.Version, texture.Wrap);
@@ -105,6 +119,12 @@ internal sealed unsafe class GpuTexture : IDisposable
         return System.Runtime.InteropServices.CollectionsMarshal.AsSpan(pixels);
     }
 
+    private static void Update(uint id, int width, int height, Color32* pixels)
+    {
+        Gl.BindTexture(Gl.Texture2D, id);
+        Gl.TexSubImage2D(Gl.Texture2D, 0, 0, 0, width, height, Gl.Rgba, Gl.Byte, pixels);
+    }
+
     private GpuTarget TargetFor(RenderTexture texture)
     {
         if (target is null || (target.Width, target.Height) != (texture.Width, texture.Height) || releases != texture.Releases)
@@ -117,7 +137,7 @@ internal sealed unsafe class GpuTexture : IDisposable
         {
             Gpu.BeginLoading();
             version = texture.Version;
-            fixed (Color32* pixels = texture.Pixels) Rlgl.UpdateTexture(target.Color, 0, 0, target.Width, target.Height, PixelFormat.UncompressedR8G8B8A8, pixels);
+            fixed (Color32* pixels = texture.Pixels) Update(target.Color, target.Width, target.Height, pixels);
             Gpu.ForgetBindings();
         }
         return target;
@@ -135,7 +155,7 @@ internal sealed unsafe class GpuTexture : IDisposable
         if (id == 0) return;
         Interlocked.Decrement(ref count);
         GpuStats.CountTexture(-Bytes);
-        Gpu.Release(Rlgl.UnloadTexture, id, window);
+        Gpu.Release(Gl.DeleteTexture, id, window);
         id = 0;
     }
 }

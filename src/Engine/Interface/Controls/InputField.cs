@@ -68,6 +68,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     {
         if (isEditing || !IsActiveAndEnabled || !IsInteractable()) return;
         isEditing = true;
+        Input.Devices.TextField = Object;
         caret = value.Length;
         blinkStart = Clock.UnscaledTime;
         ShowText();
@@ -77,6 +78,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     {
         if (!isEditing) return;
         isEditing = false;
+        if (ReferenceEquals(Input.Devices.TextField, Object)) Input.Devices.TextField = null;
         ShowText();
         EndEdit.Invoke(value);
     }

@@ -1,20 +1,16 @@
 using System.Diagnostics;
-using Raylib_cs;
+using SDL;
 
 namespace Desktop.Tests;
 
 /// <summary>Uses a real mouse and keyboard. Needs a display, as "./test" provides.</summary>
-public sealed class MouseAndKeysTests : IDisposable
+public sealed class DeviceInputTests : IDisposable
 {
     private readonly Play play = new();
     private readonly Window window = new(640, 360, "Test");
-    private readonly MouseAndKeys mouseAndKeys;
+    private readonly DeviceInput deviceInput;
 
-    public MouseAndKeysTests()
-    {
-        Raylib.ClearWindowState(ConfigFlags.HiddenWindow);      // other tests may have set this flag, which the library keeps
-        mouseAndKeys = new(window);
-    }
+    public DeviceInputTests() => deviceInput = new(window);
 
     public void Dispose()
     {
@@ -25,12 +21,12 @@ public sealed class MouseAndKeysTests : IDisposable
     [Fact]
     public void All_clicks_and_key_presses_between_two_frames_are_reported()
     {
-        var corner = Raylib.GetWindowPosition();
+        var corner = window.Position;
         RunXdotool("mousemove", $"{corner.X + 300}", $"{corner.Y + 200}");
         RealTimeWait.Until(() =>
         {
             StepFrame();
-            return Raylib.IsWindowFocused() && Raylib.IsCursorOnScreen();
+            return window.IsFocused && Input.MousePosition == new Vector2(300, 360 - 200);
         });
         RunXdotool("key", "a");                             // the first key only registers this keyboard
         StepFrame();
@@ -66,8 +62,9 @@ public sealed class MouseAndKeysTests : IDisposable
         RealTimeWait.Until(() =>
         {
             StepFrame();
-            return Raylib.IsWindowFocused();
+            return window.IsFocused;
         });
+        Input.Devices.TextField = Objects.New("Field");
         var typed = "";
         // If the keyboard lacks a character, xdotool assigns it to a key, but only for a moment. So frames continue while xdotool is running: the character
         // has to be read during that moment.
@@ -81,10 +78,31 @@ public sealed class MouseAndKeysTests : IDisposable
         Assert.DoesNotContain(typed, char.IsSurrogate);
     }
 
+    [Fact]
+    public void Quick_tap_beside_a_resting_finger_is_reported()
+    {
+        Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger: 1, x: 0.1f);
+        StepFrame();
+        Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger: 2, x: 0.5f);
+        Touch(SDL_EventType.SDL_EVENT_FINGER_UP, finger: 2, x: 0.5f);
+        StepFrame();
+        Assert.Equal((2, TouchPhase.Stationary, TouchPhase.Began), (Input.TouchCount, Input.GetTouch(0).Phase, Input.GetTouch(1).Phase));
+        Assert.Equal(new(320, 90), Input.GetTouch(1).Position);
+        StepFrame();
+        Assert.Equal((2, TouchPhase.Stationary, TouchPhase.Ended), (Input.TouchCount, Input.GetTouch(0).Phase, Input.GetTouch(1).Phase));
+        Assert.False(Input.MouseHeld(0));
+
+        static unsafe void Touch(SDL_EventType type, int finger, float x)
+        {
+            var touch = new SDL_Event { tfinger = new() { type = type, fingerID = (SDL_FingerID)finger, x = x, y = 0.75f } };
+            SDL3.SDL_PushEvent(&touch);
+        }
+    }
+
     private void StepFrame()
     {
         window.WaitForFrame();
-        mouseAndKeys.UpdateDevices();
+        deviceInput.UpdateDevices();
         play.Step();
     }
 
