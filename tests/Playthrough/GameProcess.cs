@@ -37,8 +37,7 @@ internal sealed class GameProcess : IDisposable
     private readonly List<string> lines = [];
     /// <summary>True as soon as the game has written a line. Such lines contain a colon, unlike the output of the build.</summary>
     private volatile bool hasStarted;
-    private readonly Process displayServer;
-    private readonly string display;
+    private readonly VirtualDisplay display;
     private readonly string userFolder;
     private readonly Stopwatch stopwatch = Stopwatch.StartNew();
     private Process? program, windowManager;
@@ -62,17 +61,17 @@ internal sealed class GameProcess : IDisposable
 
     /// <param name="userFolder">The folder of the player's files. Several processes can use it one after the other, to test what was saved.</param>
     /// <param name="options">Additional command line options, such as "servers=yes".</param>
-    public GameProcess(string userFolder, params string[] options)
+    public GameProcess(string userFolder, params string[] options) : this(userFolder, hasTouchScreen: false, options) { }
+
+    /// <param name="hasTouchScreen">Whether the player uses a finger instead of a mouse.</param>
+    public GameProcess(string userFolder, bool hasTouchScreen, params string[] options)
     {
-        RequirePrograms("Xvfb", "xdotool");
+        RequirePrograms(hasTouchScreen ? ["Xorg", "xwd"] : ["Xvfb", "xdotool"]);
         this.userFolder = userFolder;
-        // The display server ends when its standard input closes, which also happens if the test is killed. The game ends together with the display server.
-        // The shell closes its own output, so that reading from it ends if the server can't start.
-        displayServer = Start("sh", ["-c", "Xvfb \"$@\" & exec >&-; read -r end; kill $!; wait", "sh", "-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp", "-noreset"], null);
         // Replaces the browser of the machine by a script that only saves the address.
         File.WriteAllText(Browser, $"#!/bin/sh\necho \"$1\" > '{OpenedPage}.new' && mv '{OpenedPage}.new' '{OpenedPage}'\n");
         if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(Browser, UnixFileMode.UserRead | UnixFileMode.UserExecute);
-        display = ":" + (displayServer.StandardOutput.ReadLine() ?? throw new InvalidOperationException("Xvfb could not open a virtual display"));
+        display = new(Width, Height, folder, hasTouchScreen);
         lock (buildLock)                                      // the first start builds the game; parallel builds would write to the same folder
         {
             StartGame(options);
@@ -99,7 +98,7 @@ internal sealed class GameProcess : IDisposable
 
     private void StartGame(string[] options)
     {
-        program = Start(Path.Combine(root, "play"), ["level=Low", $"size={Width}x{Height}", "diary=yes", .. UsesDoubleSpeed ? fastOptions : [], .. options], display);
+        program = Start(Path.Combine(root, "play"), ["level=Low", $"size={Width}x{Height}", "diary=yes", .. UsesDoubleSpeed ? fastOptions : [], .. options], display.Name);
         DataReceivedEventHandler onOutput = (_, line) =>
         {
             if (line.Data is null) return;
@@ -136,7 +135,7 @@ internal sealed class GameProcess : IDisposable
     {
         lastTargetName = "";                                       // a position from an earlier call could match by coincidence, although the object is moving
         AwaitStill(name);
-        SendInput("click", "1");
+        display.Click();
     }
 
     /// <summary>Clicks on an object until the condition is true, because the game may ignore the first clicks.</summary>
@@ -146,7 +145,7 @@ internal sealed class GameProcess : IDisposable
             if (condition()) return true;
             if (!IsStill(name)) return false;
             MoveMouse(lastTarget!);
-            SendInput("click", "1");
+            display.Click();
             Wait(1);
             return false;
         }, $"Clicks on \"{name}\" had no effect");
@@ -157,10 +156,10 @@ internal sealed class GameProcess : IDisposable
         foreach (var (i, (x, y)) in line.Index())
         {
             MoveMouse(new(x, y, 0));
-            if (i == 0) SendInput("mousedown", "1");
+            if (i == 0) display.Press();
             Wait(frames: 1);
         }
-        SendInput("mouseup", "1");
+        display.Release();
     }
 
     /// <summary>Clicks on the ground on the way to an object, and waits until the character has stopped again.</summary>
@@ -171,7 +170,7 @@ internal sealed class GameProcess : IDisposable
         {
             if (FindTarget("way", name) is not { } target) return false;
             MoveMouse(target);
-            SendInput("click", "1");
+            display.Click();
             Wait(0.5);
             return HasLogged("step: walks");
         }, $"The character did not start to walk towards \"{name}\"");
@@ -205,7 +204,7 @@ internal sealed class GameProcess : IDisposable
             Await(() => LastValue("loading screen") == "hidden", "The loading screen did not close");
             AwaitStill("MapButton");
             var previousStage = LastValue("stage");
-            SendInput("click", "1");
+            display.Click();
             Await(() => LastValue("screen") == "WORLD_MAP" || LastValue("gift") == "shown" || LastValue("stage") != previousStage, "The map did not open");
             return LastValue("screen") == "WORLD_MAP";            // false if a gift has appeared, or the character has just walked through an exit
         }, "The map did not open");
@@ -217,7 +216,7 @@ internal sealed class GameProcess : IDisposable
             if (LastValue("screen") == "SALTMEREBAY_STAGE" && LastValue("loading screen") == "hidden") return true;
             if (!IsStill(IsVisible("Leave") ? "Leave" : "Quit(Clone)/Panel")) return false;
             MoveMouse(lastTarget!);                                  // repeats the click: the game may have ignored the first one
-            SendInput("click", "1");
+            display.Click();
             return false;
         }, "The flight show did not close", TravelTimeout);
     }
@@ -232,7 +231,7 @@ internal sealed class GameProcess : IDisposable
             bool isFinished = isDone(answer);
             if (!isFinished && LastValue("holds") is not ("" or "nothing"))
             {
-                SendInput("mouseup", "1");                        // the mouse has picked up a prop
+                display.Release();                        // the mouse has picked up a prop
                 checks = 0;
                 return false;
             }
@@ -243,7 +242,7 @@ internal sealed class GameProcess : IDisposable
             }
             // An NPC that walked under the mouse may have received the touch, so the button is released and pressed again from time to time.
             bool isRenewed = checks % 20 == 0;
-            if (isFinished || isRenewed) SendInput("mouseup", "1");
+            if (isFinished || isRenewed) display.Release();
             if (isFinished) return true;
             if (ParseTarget(answer) is not { } target) return false;
             if (target.SizeOrDistance < nearest - 0.1) (nearest, checksWithoutProgress) = (target.SizeOrDistance, 0);
@@ -254,7 +253,7 @@ internal sealed class GameProcess : IDisposable
                 return false;
             }
             MoveMouse(target);
-            if (isRenewed) SendInput("mousedown", "1");
+            if (isRenewed) display.Press();
             checks++;
             return false;
         }, $"The character did not reach \"{name}\"", TravelTimeout);
@@ -263,10 +262,10 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Clicks beside the character, each time in another direction. Helps if an object covers the ground on the path.</summary>
     private void TakeDetour(int attempt)
     {
-        SendInput("mouseup", "1");
+        display.Release();
         var (up, right) = Math.SinCos(attempt * 2.4);
         MoveMouse(new(0.5 + 0.12 * right, 0.55 - 0.2 * up, 0));
-        SendInput("click", "1");
+        display.Click();
         Wait(1);
     }
 
@@ -296,7 +295,7 @@ internal sealed class GameProcess : IDisposable
             BeginDrag(name, gripOffsetY);
             for (int i = 0; i < 40; i++)
                 if (IsStill("Chest")) return true;
-            SendInput("mouseup", "1");
+            display.Release();
             if (FindTarget("where", name) is { } spot) ScrollRoom(0.5 - spot.X);
             return false;
         }, $"\"{name}\" could not be picked up");
@@ -312,7 +311,7 @@ internal sealed class GameProcess : IDisposable
             before = to;
             return checksAtRest > 3;
         }, $"\"{name}\" could not be dragged to its target");
-        SendInput("mouseup", "1");
+        display.Release();
         Await(() => IsStill("CloseButton"), $"\"{name}\" was not dropped");
     }
 
@@ -331,10 +330,10 @@ internal sealed class GameProcess : IDisposable
             return false;
         }
         AwaitStill(name);
-        SendInput("mousedown", "1");
+        display.Press();
         for (int i = 0; i < 20 && LastValue("holds") != name; i++) Pause(0.1);
         if (LastValue("holds") == name) return true;
-        SendInput("mouseup", "1");
+        display.Release();
         if (FindTarget("way", name) is { SizeOrDistance: > 3 }) WalkTowards(name);    // a button may cover the prop; when the character is closer, the prop has another position on the screen
         return false;
     }, $"\"{name}\" could not be picked up");
@@ -360,7 +359,7 @@ internal sealed class GameProcess : IDisposable
             BeginDrag(name);
             MoveMouse(FindTarget("where", onto)!);
             Wait(frames: 10);
-            SendInput("mouseup", "1");
+            display.Release();
             for (int i = 0; i < 50; i++)                     // the item may still be moving into the room
             {
                 if (HasLogged(until)) return true;
@@ -371,11 +370,11 @@ internal sealed class GameProcess : IDisposable
 
     private void BeginDrag(string name, double offsetY = 0)
     {
-        SendInput("mouseup", "1");
+        display.Release();
         AwaitStill(name);                                      // a tray that is still scrolling ignores touches
         var start = lastTarget! with { Y = lastTarget!.Y + offsetY };
         MoveMouse(start);
-        SendInput("mousedown", "1");
+        display.Press();
         for (int i = 1; i <= 6; i++)
         {
             MoveMouse(start with { Y = start.Y - 0.02 * i });
@@ -400,13 +399,13 @@ internal sealed class GameProcess : IDisposable
         Tap("Shirt" + Enumerable.Range(1, 9).First(i => ReadText($"Shirt{i}/Badge")!.EndsWith(wantedShirt, StringComparison.OrdinalIgnoreCase) == isRight));
     }
 
-    public void PressKey(string key) => SendInput("key", key);
+    public void PressKey(string key) => display.PressKey(key);
 
     /// <summary>Clicks three times in the upper right corner. This opens the developers' panel if it is allowed.</summary>
     public void ClickCorner()
     {
         MoveMouse(new(0.99, 0.02, 0));
-        SendInput("click", "--repeat", "3", "1");
+        for (int i = 0; i < 3; i++) display.Click();
     }
 
     /// <summary>Waits until the game has processed the input: some seconds, and then some frames. The game answers one query per frame.</summary>
@@ -416,15 +415,21 @@ internal sealed class GameProcess : IDisposable
         for (int i = 0; i < frames; i++) FindTarget("where", "Nothing");
     }
 
-    private void MoveMouse(Target spot) =>
-        SendInput("mousemove", $"{(int)(Math.Clamp(spot.X, 0, 0.999) * Width)}", $"{(int)(Math.Clamp(spot.Y, 0, 0.999) * Height)}");
+    /// <summary>Puts a palm on the touch screen. It stays there until the game ends.</summary>
+    public void RestPalm(double x, double y)
+    {
+        display.RestFinger(1, x, y);
+        display.RestFinger(2, x + 0.05, y + 0.03);
+    }
+
+    private void MoveMouse(Target spot) => display.MovePointer(spot.X, spot.Y);
 
     // ---- Output ----
 
     /// <summary>Waits until the display shows an image, which is anything with more than one colour.</summary>
     public void AwaitFirstFrame()
     {
-        for (var image = CaptureDisplay(); !image.Pixels.ContainsAnyExcept(image.Pixels[0]); image = CaptureDisplay())
+        for (var image = display.Capture(); !image.Pixels.ContainsAnyExcept(image.Pixels[0]); image = display.Capture())
         {
             if (ElapsedSeconds > Timeout) throw Failure("The display stayed empty");
             Pause(0.01);
@@ -452,9 +457,9 @@ internal sealed class GameProcess : IDisposable
     private bool TryOpenGift()
     {
         if (LastValue("gift") != "shown" || IsVisible("Shield")) return false;
-        SendInput("mouseup", "1");
+        display.Release();
         MoveMouse(new(0.5, 0.5, 0));
-        SendInput("click", "1");
+        display.Click();
         return true;
     }
 
@@ -547,16 +552,16 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Minimises the window. Starts a window manager first, because there is none on the virtual display.</summary>
     public void Minimise()
     {
-        windowManager ??= Start("openbox", [], display);
+        windowManager ??= Start("openbox", [], display.Name);
         Pause(1);
-        SendInput("search", "--name", $"^{App.ProductName}$", "windowminimize");
+        display.Minimise(App.ProductName);
         Pause(1);                                            // the game answers no queries while it is minimised, so the test can't wait for a response
     }
 
     /// <summary>Starts the game again while its window is minimised. The second process has to end, and the first one to show its window.</summary>
     public void StartSecondInstance()
     {
-        using var secondInstance = Start(Path.Combine(root, "play"), [], display);
+        using var secondInstance = Start(Path.Combine(root, "play"), [], display.Name);
         if (!secondInstance.WaitForExit(TimeSpan.FromSeconds(Timeout))) throw Failure("The second process did not end");
         Wait(frames: 1);
     }
@@ -571,8 +576,7 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Ends the display server, as when the user logs out or the server crashes.</summary>
     public void CloseDisplay()
     {
-        displayServer.StandardInput.Close();
-        displayServer.WaitForExit();
+        display.Dispose();
         AwaitExit(exitCode: 1);
     }
 
@@ -594,35 +598,20 @@ internal sealed class GameProcess : IDisposable
     public void SaveScreenshot(string name)
     {
         Pause(0.25);                                         // waits for the display, which may still show an older frame than the one that the game has just logged
-        File.WriteAllBytes(Path.Combine(OutputFolder(), name + ".png"), CaptureDisplay().EncodePng());
-    }
-
-    private Texture CaptureDisplay()
-    {
-        var file = File.ReadAllBytes(Path.Combine(folder, "Xvfb_screen0"));
-        int header = BinaryPrimitives.ReadInt32BigEndian(file), colors = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(76)), row = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(48));
-        var image = new Texture(Width, Height);
-        for (int y = 0; y < Height; y++)
-            for (int x = 0; x < Width; x++)
-            {
-                var pixel = file.AsSpan(header + colors * 12 + y * row + x * 4);
-                image.Pixels[(Height - 1 - y) * Width + x] = new(pixel[2], pixel[1], pixel[0], 255);
-            }
-        return image;
+        File.WriteAllBytes(Path.Combine(OutputFolder(), name + ".png"), display.Capture().EncodePng());
     }
 
     public void Dispose()
     {
         if (program is { HasExited: false }) program.Kill(entireProcessTree: true);
         program?.WaitForExit();
-        displayServer.StandardInput.Close();
-        displayServer.WaitForExit();
+        display.Dispose();
         Directory.Delete(folder, true);
     }
 
     private InvalidOperationException Failure(string message)
     {
-        string name = "failed" + display.Replace(':', '-');  // several tests may run in parallel
+        string name = "failed" + display.Name.Replace(':', '-');  // several tests may run in parallel
         SaveScreenshot(name);
         lock (lines) File.WriteAllLines(Path.Combine(OutputFolder(), name + ".txt"), lines);
         lock (lines) return new($"{message}. Screenshot: {Path.Combine(OutputFolder(), name + ".png")}. Last lines of output:\n{string.Join('\n', lines.TakeLast(25))}");
@@ -635,12 +624,6 @@ internal sealed class GameProcess : IDisposable
         var folder = AppContext.BaseDirectory;
         while (!File.Exists(Path.Combine(folder, "play"))) folder = Path.GetDirectoryName(folder)!;
         return folder;
-    }
-
-    private void SendInput(params string[] arguments)
-    {
-        using var process = Start("xdotool", arguments, display);
-        process.WaitForExit();
     }
 
 #pragma warning disable RS0030 // blocks its thread, which is fine while another process is running

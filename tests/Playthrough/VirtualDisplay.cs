@@ -1,0 +1,116 @@
+using System.Buffers.Binary;
+using System.Diagnostics;
+
+namespace Playthrough.Tests;
+
+/// <summary>A virtual display, together with a keyboard and a mouse or a simulated touch screen.</summary>
+/// <remarks>
+/// With a touch screen, the methods for the mouse move a finger instead. It has the number <see cref="PlayingFinger"/>; tests can put further fingers on the
+/// screen.
+/// </remarks>
+internal sealed class VirtualDisplay : IDisposable
+{
+    private const int PlayingFinger = 0;
+
+    private readonly int width, height;
+    private readonly string folder;
+    private readonly Process server;
+    private readonly TouchScreen? touchScreen;
+    private (double X, double Y) pointer;
+    private bool isPressed;
+
+    /// <summary>The name for the environment variable DISPLAY, such as ":99".</summary>
+    public string Name { get; }
+
+    /// <param name="folder">A folder for temporary files. The caller deletes it.</param>
+    public VirtualDisplay(int width, int height, string folder, bool hasTouchScreen)
+    {
+        (this.width, this.height, this.folder) = (width, height, folder);
+        server = hasTouchScreen
+            ? StartServer("Xorg", "-config", TouchScreen.WriteConfiguration(folder, width, height), "-logfile", Path.Combine(folder, "Xorg.log"), "-novtswitch", "-sharevts")
+            : StartServer("Xvfb", "-screen", "0", $"{width}x{height}x24", "-fbdir", folder);
+        Name = ":" + (server.StandardOutput.ReadLine() ?? throw new InvalidOperationException("The server of the virtual display could not start"));
+        if (hasTouchScreen) touchScreen = new TouchScreen(folder);
+    }
+
+    /// <remarks>
+    /// The server ends when its standard input closes, which also happens if the test is killed. The game ends together with the server. The shell closes its
+    /// own output, so that reading from it ends if the server can't start.
+    /// </remarks>
+    private static Process StartServer(params string[] command) =>
+        Process.Start(new ProcessStartInfo("sh", ["-c", "\"$@\" 2> /dev/null & exec >&-; read -r end; kill $!; wait", "sh", .. command, "-displayfd", "1", "-nolisten", "tcp", "-noreset"]) { RedirectStandardInput = true, RedirectStandardOutput = true })!;
+
+    /// <summary>Moves the mouse, or the playing finger if it is on the screen. Positions are fractions of the screen's size from the upper left corner.</summary>
+    public void MovePointer(double x, double y)
+    {
+        pointer = (Math.Clamp(x, 0, 0.999), Math.Clamp(y, 0, 0.999));
+        if (touchScreen is null) RunXdotool("mousemove", $"{(int)(pointer.X * width)}", $"{(int)(pointer.Y * height)}");
+        else if (isPressed) touchScreen.Move(PlayingFinger, pointer.X, pointer.Y);
+    }
+
+    public void Press()
+    {
+        if (touchScreen is null) RunXdotool("mousedown", "1");
+        else if (!isPressed) touchScreen.PutDown(PlayingFinger, pointer.X, pointer.Y);
+        isPressed = true;
+    }
+
+    /// <summary>Has no effect if nothing is pressed.</summary>
+    public void Release()
+    {
+        if (touchScreen is null) RunXdotool("mouseup", "1");
+        else if (isPressed) touchScreen.Lift(PlayingFinger);
+        isPressed = false;
+    }
+
+    public void Click()
+    {
+        Press();
+        Release();
+    }
+
+    public void PressKey(string key) => RunXdotool("key", key);
+    public void Minimise(string title) => RunXdotool("search", "--name", $"^{title}$", "windowminimize");
+
+    /// <summary>Puts another finger on the touch screen, which stays there.</summary>
+    /// <param name="finger">Any number except 0.</param>
+    public void RestFinger(int finger, double x, double y) => touchScreen!.PutDown(finger, x, y);
+
+    private void RunXdotool(params string[] arguments)
+    {
+        var start = new ProcessStartInfo("xdotool", arguments);
+        start.Environment["DISPLAY"] = Name;
+        using var process = Process.Start(start)!;
+        process.WaitForExit();
+    }
+
+    public Texture Capture()
+    {
+        var file = File.ReadAllBytes(touchScreen is null ? Path.Combine(folder, "Xvfb_screen0") : SaveImage());
+        int header = BinaryPrimitives.ReadInt32BigEndian(file), colors = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(76)), row = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(48));
+        var image = new Texture(width, height);
+        for (int y = 0; y < height; y++)
+            for (int x = 0; x < width; x++)
+            {
+                var pixel = file.AsSpan(header + colors * 12 + y * row + x * 4);
+                image.Pixels[(height - 1 - y) * width + x] = new(pixel[2], pixel[1], pixel[0], 255);
+            }
+        return image;
+    }
+
+    /// <summary>Saves what the display shows in the format in which Xvfb always keeps it in a file.</summary>
+    private string SaveImage()
+    {
+        var path = Path.Combine(folder, "screen.xwd");
+        using var process = Process.Start("xwd", ["-root", "-silent", "-display", Name, "-out", path]);
+        process.WaitForExit();
+        return path;
+    }
+
+    public void Dispose()
+    {
+        touchScreen?.Dispose();
+        server.StandardInput.Close();
+        server.WaitForExit();
+    }
+}
