@@ -34,6 +34,7 @@ internal sealed unsafe class DeviceInput
     private readonly Queue<(SDL_Event Event, string Text)> waiting = [];
     private readonly HashSet<SDL_Scancode> heldKeys = [];
     private readonly HashSet<(Kind, int)> changed = [];     // what was pressed or released in this frame
+    private readonly Dictionary<(SDL_TouchID, SDL_FingerID), int> fingers = [];         // the fingers on the screen, and the IDs of their touches in the engine
     private bool isComposing;                               // whether the keys belong to the input method, because it shows a text that it has not passed to the game yet
 
     public DeviceInput(Window window)
@@ -76,6 +77,7 @@ internal sealed unsafe class DeviceInput
             case SDL_EventType.SDL_EVENT_MOUSE_MOTION:
                 if (changed.Contains((Kind.Mouse, 0))) return false;
                 devices.MousePosition = InImage(new(next.motion.x, next.motion.y));
+                if (!SDL_CursorVisible()) SDL_ShowCursor();
                 break;
             case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN or SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP:
                 int button = next.button.Button switch { SDLButton.SDL_BUTTON_LEFT => 0, SDLButton.SDL_BUTTON_RIGHT => 1, SDLButton.SDL_BUTTON_MIDDLE => 2, _ => -1 };
@@ -86,8 +88,11 @@ internal sealed unsafe class DeviceInput
             case SDL_EventType.SDL_EVENT_MOUSE_WHEEL:
                 devices.Scroll(new(-next.wheel.x, next.wheel.y));
                 break;
-            case SDL_EventType.SDL_EVENT_FINGER_DOWN or SDL_EventType.SDL_EVENT_FINGER_MOTION or SDL_EventType.SDL_EVENT_FINGER_UP or SDL_EventType.SDL_EVENT_FINGER_CANCELED:
-                return ApplyTouch(next.tfinger);
+            case SDL_EventType.SDL_EVENT_FINGER_DOWN:
+                BeginTouch(next.tfinger);
+                break;
+            case SDL_EventType.SDL_EVENT_FINGER_MOTION or SDL_EventType.SDL_EVENT_FINGER_UP or SDL_EventType.SDL_EVENT_FINGER_CANCELED:
+                return ContinueTouch(next.tfinger);
             case SDL_EventType.SDL_EVENT_KEY_DOWN or SDL_EventType.SDL_EVENT_KEY_UP:
                 if (heldKeys.Contains(next.key.scancode) == next.key.down || next.key.down && isComposing) break;
                 if (!changed.Add((Kind.Key, (int)next.key.scancode))) return false;
@@ -104,6 +109,7 @@ internal sealed unsafe class DeviceInput
             case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST:
                 devices.ReleaseAll();
                 heldKeys.Clear();
+                fingers.Clear();
                 break;
         }
         return true;
@@ -118,24 +124,40 @@ internal sealed unsafe class DeviceInput
         _ => ""
     };
 
-    private bool ApplyTouch(in SDL_TouchFingerEvent next)
+    private void BeginTouch(in SDL_TouchFingerEvent next)
+    {
+        if (SDL_GetTouchDeviceType(next.touchID) > SDL_TouchDeviceType.SDL_TOUCH_DEVICE_DIRECT) return;          // the touch pad of a laptop also reports fingers, but moves the mouse
+        // The library gives each touch a new number. The engine gets the lowest one that is free, so that what is stored for a finger can be used again.
+        int finger = 0;
+        while (Input.Devices.Touches.ContainsKey(finger) || changed.Contains((Kind.Finger, finger))) finger++;
+        changed.Add((Kind.Finger, finger));
+        fingers[(next.touchID, next.fingerID)] = finger;
+        Input.Devices.Touches[finger] = InImage(next);
+        SDL_HideCursor();                                   // it would stay where the finger was, until the mouse is moved
+    }
+
+    /// <summary>Moves or ends a touch. Returns false if the event has to wait for the next frame.</summary>
+    private bool ContinueTouch(in SDL_TouchFingerEvent next)
     {
         var devices = Input.Devices;
-        int finger = (int)((ulong)next.fingerID & int.MaxValue);
-        bool isNew = next.type == SDL_EventType.SDL_EVENT_FINGER_DOWN, isMoving = next.type == SDL_EventType.SDL_EVENT_FINGER_MOTION;
-        if (isNew ? SDL_GetTouchDeviceType(next.touchID) > SDL_TouchDeviceType.SDL_TOUCH_DEVICE_DIRECT : !devices.Touches.ContainsKey(finger)) return true;      // the touch pad of a laptop also reports fingers, but moves the mouse
-        if (isMoving ? changed.Contains((Kind.Finger, finger)) : !changed.Add((Kind.Finger, finger))) return false;
-        if (isNew || isMoving) devices.Touches[finger] = InImage(new Vector2(next.x, next.y) * window.Size / window.PixelsPerPoint);
-        else if (next.type == SDL_EventType.SDL_EVENT_FINGER_UP) devices.Touches.Remove(finger);
+        if (!fingers.TryGetValue((next.touchID, next.fingerID), out int finger)) return true;           // was ignored, or cancelled when the window lost the focus
+        if (changed.Contains((Kind.Finger, finger))) return false;
+        devices.Touches[finger] = InImage(next);
+        if (next.type == SDL_EventType.SDL_EVENT_FINGER_MOTION) return true;
+        if (next.type == SDL_EventType.SDL_EVENT_FINGER_UP) devices.EndTouch(finger);
         else devices.CancelTouch(finger);
+        changed.Add((Kind.Finger, finger));
+        fingers.Remove((next.touchID, next.fingerID));
         return true;
     }
 
-    /// <param name="position">In points, from the upper left corner of the window.</param>
-    /// <returns>In pixels, from the lower left corner of the image.</returns>
+    /// <summary>Converts a position in the window, in points from its upper left corner, to pixels from the lower left corner of the image.</summary>
     private Vector2 InImage(Vector2 position)
     {
         position *= window.PixelsPerPoint;
         return new Vector2(position.X, window.Size.Y - position.Y) - window.Area.Position;
     }
+
+    /// <summary>The same for a touch, whose position is a fraction of the window's size.</summary>
+    private Vector2 InImage(in SDL_TouchFingerEvent touch) => new Vector2(touch.x, 1 - touch.y) * window.Size - window.Area.Position;
 }

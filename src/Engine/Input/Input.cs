@@ -88,15 +88,16 @@ public static class Input
         for (int i = 0; i < touches.Count; i++)
         {
             var previous = touches[i];
-            bool isDown = Devices.Touches.TryGetValue(previous.Id, out var position);
-            var phase = !isDown ? Devices.HasLostTouches ? TouchPhase.Canceled : TouchPhase.Ended : position == previous.Position ? TouchPhase.Stationary : TouchPhase.Moved;
-            if (!isDown) position = previous.Position;
+            TouchPhase phase;
+            if (Devices.Touches.TryGetValue(previous.Id, out var position)) phase = position == previous.Position ? TouchPhase.Stationary : TouchPhase.Moved;
+            else if (Devices.EndedTouches.TryGetValue(previous.Id, out var end)) (position, phase) = end;
+            else (position, phase) = (previous.Position, TouchPhase.Ended);
             TapSeries.Follow(previous.Id, position);
             touches[i] = previous with { Position = position, Delta = position - previous.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase };
         }
         foreach (var (id, position) in Devices.Touches)
             if (!IsDown(id) && TapSeries.Begin(id, position) is { } count) touches.Add(new Touch(id, position, Vector2.Zero, 0, count, TouchPhase.Began));
-        Devices.HasLostTouches = false;
+        Devices.EndedTouches.Clear();
         IsPalmTouch = touches.Count > 2 || IsPalmTouch && touches.Count > 0;
     }
 
@@ -140,16 +141,24 @@ public sealed class InputDevices
     /// <summary>Releases everything when the window loses the focus. Touches are canceled, not ended, because the player has not lifted the fingers.</summary>
     public void ReleaseAll()
     {
-        HasLostTouches = Touches.Count > 0;
-        Touches.Clear();
+        foreach (int id in Touches.Keys) CancelTouch(id);
         Array.Clear(MouseButtons);
         Keys.Clear();
     }
 
-    /// <summary>Ends a touch that the system has taken over, for example for a gesture of its own.</summary>
-    public void CancelTouch(int id) => HasLostTouches |= Touches.Remove(id);
+    /// <summary>Ends a touch at its last position, even if the finger has moved there since the last frame.</summary>
+    public void EndTouch(int id) => EndTouch(id, TouchPhase.Ended);
 
-    internal bool HasLostTouches { get; set; }
+    /// <summary>Ends a touch that the system has taken over, for example for a gesture of its own.</summary>
+    public void CancelTouch(int id) => EndTouch(id, TouchPhase.Canceled);
+
+    private void EndTouch(int id, TouchPhase phase)
+    {
+        if (Touches.Remove(id, out var position)) EndedTouches[id] = (position, phase);
+    }
+
+    /// <summary>The touches that have ended since the last frame.</summary>
+    internal Dictionary<int, (Vector2 Position, TouchPhase Phase)> EndedTouches { get; } = [];
 
     internal Vector2 TakeScroll()
     {

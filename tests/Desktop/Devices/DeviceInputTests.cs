@@ -91,12 +91,25 @@ public sealed class DeviceInputTests : IDisposable
         StepFrame();
         Assert.Equal((2, TouchPhase.Stationary, TouchPhase.Ended), (Input.TouchCount, Input.GetTouch(0).Phase, Input.GetTouch(1).Phase));
         Assert.False(Input.MouseHeld(0));
+    }
 
-        static unsafe void Touch(SDL_EventType type, int finger, float x)
-        {
-            var touch = new SDL_Event { tfinger = new() { type = type, fingerID = (SDL_FingerID)finger, x = x, y = 0.75f } };
-            SDL3.SDL_PushEvent(&touch);
-        }
+    [Fact]
+    public void Touch_is_canceled_when_the_system_takes_it_over_for_a_gesture()
+    {
+        Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger: 1, x: 0.1f);
+        StepFrame();
+        Touch(SDL_EventType.SDL_EVENT_FINGER_MOTION, finger: 1, x: 0.2f);
+        Touch(SDL_EventType.SDL_EVENT_FINGER_CANCELED, finger: 1, x: 0.2f);
+        StepFrame();
+        Assert.Equal(TouchPhase.Canceled, Input.GetTouch(0).Phase);
+        StepFrame();
+        Assert.Equal(0, Input.TouchCount);
+    }
+
+    private static unsafe void Touch(SDL_EventType type, int finger, float x)
+    {
+        var touch = new SDL_Event { tfinger = new() { type = type, fingerID = (SDL_FingerID)finger, x = x, y = 0.75f } };
+        SDL3.SDL_PushEvent(&touch);
     }
 
     private void StepFrame()

@@ -43,6 +43,19 @@ public sealed class InputTests : IDisposable
     }
 
     [Fact]
+    public void Touches_that_end_in_the_same_frame_keep_their_own_phase_and_last_position()
+    {
+        (devices.Touches[0], devices.Touches[1]) = (new(10, 10), new(500, 10));
+        play.Step();
+        devices.CancelTouch(0);
+        devices.Touches[1] = new(560, 10);                   // the last movement of a quick drag
+        devices.EndTouch(1);
+        play.Step();
+        Assert.Equal((TouchPhase.Canceled, TouchPhase.Ended), (Input.GetTouch(0).Phase, Input.GetTouch(1).Phase));
+        Assert.Equal((new(560, 10), new(60, 0)), (Input.GetTouch(1).Position, Input.GetTouch(1).Delta));
+    }
+
+    [Fact]
     public void Pressed_and_released_keys_are_reported_for_one_frame()
     {
         devices.Keys.Add(Key.Escape);
