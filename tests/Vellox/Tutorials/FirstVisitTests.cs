@@ -111,7 +111,7 @@ public sealed class FirstVisitTests : IDisposable
         Assert.True(IsMapAvailable);
         Assert.False(CharacterUtilities.IsControlsLocked);
         Assert.Null(Objects.Find("ShimmerView"));
-        Assert.Equal("WayCrystalLumenhall", FindLargestMarkerIcon());             // "Follow the crystals!"
+        Assert.Equal("WayCrystalLumenhall", FindLargestMarkerIcon());             // "Tap the sign with the crystals!"
         var voiceovers = new List<string>();
         VoiceoverManager.VoiceoverStarted += voiceover => voiceovers.Add(voiceover.Resource.Name);
         play.StepFor(15, 1 / 10f);
