@@ -157,11 +157,14 @@ public sealed class GatherTests : IDisposable
     [Fact]
     public void Timed_gather_mission_rewards_each_item_and_can_be_retried()
     {
+        int nearlyDoneCount = 0;
+        VoiceoverManager.VoiceoverStarted += line => nearlyDoneCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_FOURLEFT" } ? 1 : 0;
         var questGiver = GetQuestGiver(isTimed: true);
         var mission = Begin(questGiver);
         play.StepFor(89, 0.1f);
         Assert.True(mission.IsActive);
         play.StepUntil(() => !mission.IsActive, seconds: 5);
+        Assert.Equal(0, nearlyDoneCount);                    // nothing was found
         Assert.Empty(ItemsOnGround);
         Assert.True(Counter.IsHidden);
 
@@ -186,6 +189,7 @@ public sealed class GatherTests : IDisposable
         VoiceoverManager.VoiceoverStarted += line => reminderCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_BACK" } ? 1 : 0;
         play.StepUntil(static () => ItemsOnGround.Length == 0, seconds: 91, delta: 0.1f);
         play.StepFor(1);
+        Assert.Equal(1, nearlyDoneCount);
         Assert.Equal(1, reminderCount);                      // further reminders play only while the character is idle
         play.Hand.PressKey(Key.Space);                       // and only after a sign that somebody is still playing
         play.StepFor(10);

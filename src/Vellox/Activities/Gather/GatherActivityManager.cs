@@ -225,7 +225,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         if (timer.TimeRemaining <= 4 && !_playedFourSecondVO)
         {
             _playedFourSecondVO = true;
-            VoiceoverManager.Instance.Play(_themeData.FourSecondLeftVoiceover);
+            // It says that the player is nearly done, which is wrong as long as no item has been found.
+            if (CollectedCount > 0) VoiceoverManager.Instance.Play(_themeData.FourSecondLeftVoiceover);
         }
         if (timer.TimeRemaining <= 3 && !_playedThreeSecondClockSFX)
         {
