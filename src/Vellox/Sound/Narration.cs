@@ -15,6 +15,8 @@ public class Narration : Component
     private const float SilenceBeforeVoiceover = 0.4f;      // seconds
     private const float ReminderRetryDelay = 1;             // seconds
 
+    /// <summary>Played before the welcome when the view opens for the first time since the start of the game, and never again.</summary>
+    [Authored] private VoiceoverResource? _greeting = null;
     [Authored] private VoiceoverResource[] _welcome = [];
     [Authored] private VoiceoverResource[] _reminders = [];
     /// <summary>Used instead of <see cref="_reminders"/> once the player has made progress: asks for what is still missing.</summary>
@@ -88,6 +90,7 @@ public class Narration : Component
         if (!_isWelcomeQueued)
         {
             _isWelcomeQueued = true;
+            if (_greeting != null && s_heardVoiceovers.Add(_greeting.Name)) SayLater(_greeting);
             foreach (var voiceover in Welcome)
                 if (_welcomesOnce && voiceover != null && s_heardVoiceovers.Contains(voiceover.Name)) _skippedWelcome = voiceover;
                 else SayLater(voiceover);

@@ -76,6 +76,19 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
+    public void Player_who_stops_playing_is_not_greeted_again()
+    {
+        play.StartIn("SaltmereBay", "Tansy");
+        play.OpenMap();
+        play.Tap("Stop");
+        play.StepUntil(static () => Objects.Find("Leave") is not null);
+        play.Tap("Leave");
+        play.AwaitView("LandingPage");
+        Expect(12, "VO_LANDING");
+        ExpectSilence(10);
+    }
+
+    [Fact]
     public void Touches_without_effect_do_not_delay_the_reminders()
     {
         play.Start();
