@@ -56,13 +56,13 @@ public sealed class AgeGateTests
     }
 
     [Theory]
-    [InlineData("en")]
-    [InlineData("de")]
-    [InlineData("fr")]
-    [InlineData("es")]
-    [InlineData("pt-BR")]
-    [InlineData("ja")]
-    public void Sequence_challenge_can_be_solved_in_every_language(string language)
+    [InlineData("en", ", ")]
+    [InlineData("de", ", ")]
+    [InlineData("fr", ", ")]
+    [InlineData("es", ", ")]
+    [InlineData("pt-BR", ", ")]
+    [InlineData("ja", "、")]
+    public void Sequence_challenge_can_be_solved_in_every_language(string language, string separator)
     {
         using var fixture = new AgeGateFixture();
         var localization = new LocalizationService([]);
@@ -70,7 +70,7 @@ public sealed class AgeGateTests
         CoreServices.Set<ILocalizationService>(localization);
         fixture.OpenGate();
         var words = Enumerable.Range(0, 10).Select(digit => localization.GetText($"AGEGATE_{digit}", null)).ToList();
-        fixture.Perform(string.Concat(AgeGateFixture.TextOf("Prompt").Split(", ").Select(word => words.IndexOf(word))));
+        fixture.Perform(string.Concat(AgeGateFixture.TextOf("Prompt").Split(separator).Select(word => words.IndexOf(word))));
         Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
     }
 

@@ -3,8 +3,6 @@ namespace Kestry.AgeGates;
 /// <summary>The default challenge: the player types some digits that are written out as words.</summary>
 public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
 {
-    private const string Separator = ", ";
-
     public int Length { get; set; } = 4;
     public string Answer { get; private set; } = "";
 
@@ -23,7 +21,7 @@ public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
     });
 
     public static string CreatePrompt(string answer) =>
-        string.Join(Separator, answer.Select(static digit => AgeGateUtilities.GetLocalizedText($"AGEGATE_{digit}")).Where(static word => word.Length > 0)).Trim(' ', ',');
+        string.Join(AgeGateUtilities.GetLocalizedText("AGEGATE_SEPARATOR", ", "), answer.Select(static digit => AgeGateUtilities.GetLocalizedText($"AGEGATE_{digit}")).Where(static word => word.Length > 0)).Trim(' ', ',');
 
     /// <summary>Ignores the input until it is complete.</summary>
     public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
