@@ -42,6 +42,20 @@ public sealed class TownsfolkTests : IDisposable
     }
 
     [Fact]
+    public void Player_who_meets_many_NPCs_hears_each_greeting_once_before_one_returns()
+    {
+        var greetings = new List<string>();
+        VoiceoverManager.VoiceoverStarted += started => { if (started.IsPlaying) greetings.Add(started.Resource.Name[^2..]); };
+        for (int i = 0; greetings.Count < 16; i++)
+        {
+            var everyone = AllNPCs();
+            everyone[i % everyone.Length].Interact();
+            play.StepFor(1, delta: 0.1f);
+        }
+        Assert.Distinct(greetings);
+    }
+
+    [Fact]
     public void NPC_greets_the_player_character_once_per_cooldown()
     {
         play.StepFor(1);

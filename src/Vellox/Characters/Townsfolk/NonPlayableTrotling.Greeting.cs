@@ -5,6 +5,7 @@ using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Stages;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Trotlings;
 
@@ -26,7 +27,8 @@ public sealed partial class NonPlayableTrotling
     public void Interact()
     {
         if (_interactionTimestamp is { } last && Clock.Time < last + Cooldown) return;
-        if (!IsPlayerBusy && !ReminderLimit.IsReached) _speech?.StartSpeaking();
+        // While another voiceover is playing, a greeting would not be heard, but count as used. So the others would be repeated sooner.
+        if (!IsPlayerBusy && !ReminderLimit.IsReached && !VoiceoverManager.Instance.IsPlaying) _speech?.StartSpeaking();
     }
 
     private static bool IsPlayerBusy => !StageVisibility.CanPlayVoiceover || CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
