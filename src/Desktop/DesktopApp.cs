@@ -77,8 +77,8 @@ public sealed class DesktopApp
     {
         StartHooks.Add();
         FrameLoop.BecomeMainThread();
-        if (!Files.AreWhole) StartupError.ShowAndExit(StartupError.UnpackFirst);
         Native.FindInContent();
+        if (!Files.AreWhole) StartupError.ShowAndExit(StartupError.UnpackFirst);
         using var instance = SingleInstance.Begin(App.UserFolder);
         if (instance is null) return;
         logFile.Open(App.UserFolder);

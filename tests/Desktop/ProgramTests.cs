@@ -5,18 +5,20 @@ namespace Desktop.Tests;
 public sealed class ProgramTests
 {
     /// <summary>
-    /// The test starts the program in its build folder. One of the folders above it has content, but a packed program must only use content of its own.
+    /// The test copies the program without its native libraries, because these are packed with the content. A folder above the program has content, but a
+    /// packed program must only use content of its own.
     /// </summary>
     [Fact]
     public void Program_started_from_inside_a_zip_file_asks_the_user_to_unpack_it()
     {
-        var program = Path.Combine(AppContext.BaseDirectory, "Pairs");
         using var folder = new TestContent();
-        var packed = Path.Combine(folder.Path, "runtimeconfig.json");
-        File.WriteAllText(packed, File.ReadAllText(program + ".runtimeconfig.json").Replace("\"SharedFolders\":", "\"PackedFiles\": 1, \"NoRooms\":"));
-        var start = new ProcessStartInfo(Environment.ProcessPath!, ["exec", "--runtimeconfig", packed, program + ".dll"]) { RedirectStandardError = true };
+        folder.Write("content/other/Texts/Hello.txt", "");
+        var copy = Directory.CreateDirectory(Path.Combine(folder.Path, "program")).FullName;
+        foreach (var file in Directory.GetFiles(AppContext.BaseDirectory, "*.dll")) File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
+        var program = Path.Combine(copy, "Pairs");
+        File.WriteAllText(program + ".runtimeconfig.json", File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "Pairs.runtimeconfig.json")).Replace("\"SharedFolders\":", "\"PackedFiles\": 1, \"NoRooms\":"));
+        var start = new ProcessStartInfo(Environment.ProcessPath!, [program + ".dll"]) { RedirectStandardError = true };
         foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
-        start.Environment["XDG_RUNTIME_DIR"] = folder.Path;     // without this folder, a library of the system prints a message
         start.Environment["LC_ALL"] = "en_US.UTF-8";
         using var process = Process.Start(start)!;
         Assert.Equal("Please unzip the whole folder first, then start Käthe's Pairs from there.\n", process.StandardError.ReadToEnd());

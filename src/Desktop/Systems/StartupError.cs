@@ -1,4 +1,7 @@
+using System.ComponentModel;
+using System.Diagnostics;
 using System.Globalization;
+using System.Runtime.InteropServices;
 using SDL;
 using static SDL.SDL3;
 
@@ -6,7 +9,7 @@ namespace Desktop;
 
 /// <summary>Tells parents why the program can't start and what they can do, even if there is no window yet.</summary>
 /// <remarks>The messages are part of the code and not of the content, because the error may be that the content is missing.</remarks>
-internal static unsafe class StartupError
+internal static partial class StartupError
 {
     public static readonly Dictionary<string, string> UnpackFirst = new()
     {
@@ -30,9 +33,43 @@ internal static unsafe class StartupError
     /// <summary>Shows a message in a dialog of the system, and ends the program when the dialog is closed.</summary>
     public static void ShowAndExit(Dictionary<string, string> texts)
     {
-        var text = string.Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"]), App.ProductName);
+        var text = Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"]));
         Console.Error.WriteLine(text);
-        SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, App.ProductName, text, null);
+        if (OperatingSystem.IsWindows()) _ = MessageBox(0, text, App.ProductName, 0);
+        else if (OperatingSystem.IsMacOS()) Run("osascript", "-e", "on run argv", "-e", "display alert (item 1 of argv)", "-e", "end run", text);
+        else if (!Run("zenity", "--info", "--no-markup", "--title", App.ProductName, "--text", text) && !Run("kdialog", "--title", App.ProductName, "--msgbox", text)) ShowPlain(text, Format(texts["en"]));
         Environment.Exit(1);
     }
+
+    private static string Format(string text) => string.Format(text, App.ProductName);
+
+    /// <summary>Runs a program that shows a dialog, until it ends. Returns false if it isn't installed or fails.</summary>
+    private static bool Run(string program, params string[] arguments)
+    {
+        try
+        {
+            using var process = Process.Start(program, arguments);
+            process.WaitForExit();
+            return process.ExitCode is 0 or 1;              // 1: the dialog was closed without a click on its button
+        }
+        catch (Win32Exception)
+        {
+            return false;
+        }
+    }
+
+    /// <summary>Shows a message in a dialog of the window library, whose fonts may only contain the characters of Latin-1.</summary>
+    private static unsafe void ShowPlain(string text, string english)
+    {
+        text = text.Replace('’', '\'');
+        if (text.Any(static character => character > 0xFF)) text = english.Replace('’', '\'');
+        try
+        {
+            SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, App.ProductName, text, null);
+        }
+        catch (DllNotFoundException) { }                    // the library is missing, too, so the message is only in the terminal
+    }
+
+    [LibraryImport("user32", EntryPoint = "MessageBoxW", StringMarshalling = StringMarshalling.Utf16)]
+    private static partial int MessageBox(nint owner, string text, string title, uint kind);
 }
