@@ -17,7 +17,7 @@ internal sealed class SingleInstance : IDisposable
 
     /// <summary>
     /// Reserves the folder for this instance of the program. If another instance is using the folder, brings its window to the front and returns null. If that
-    /// instance is just closing, waits until it has ended.
+    /// instance is just closing, waits until it has ended. If it does not respond, shows a message and ends the program.
     /// </summary>
     public static SingleInstance? Begin(string folder)
     {
@@ -43,6 +43,7 @@ internal sealed class SingleInstance : IDisposable
                 hasRequested = hasRequested || Try(() => File.Create(requestFile).Dispose());
             }
         Log.Warning($"another instance of the program uses {folder} and does not respond");
+        StartupError.ShowAndExit(StartupError.NotResponding);
         return null;
     }
 

@@ -46,4 +46,16 @@ public sealed class ProgramTests
         Assert.Matches($"Warning: Shader: .*{driverMessage}", output);
         Assert.Equal(1, process.ExitCode);
     }
+
+    [Fact]
+    public void Program_reports_an_earlier_instance_that_does_not_respond()
+    {
+        using var play = new Play();
+        using var earlier = SingleInstance.Begin(App.UserFolder);
+        var start = new ProcessStartInfo(Environment.ProcessPath!, [Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), "player=" + App.UserFolder]) { RedirectStandardError = true };
+        foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
+        start.Environment["LC_ALL"] = "en_US.UTF-8";
+        using var process = Process.Start(start)!;
+        Assert.Contains("Käthe's Pairs is already running, but isn’t responding.", process.StandardError.ReadToEnd());
+    }
 }

@@ -29,6 +29,15 @@ internal static partial class StartupError
         ["pt"] = "O driver de vídeo deste computador é antigo demais para o {0}. Instalar as atualizações do computador pode resolver o problema.",
         ["ja"] = "このコンピューターのグラフィックドライバーが古いため、{0}を起動できません。コンピューターの更新プログラムをインストールすると、解決することがあります。"
     };
+    public static readonly Dictionary<string, string> NotResponding = new()
+    {
+        ["en"] = "{0} is already running, but isn’t responding. Please wait a minute and try again. If that doesn’t help, restart the computer.",
+        ["de"] = "{0} läuft bereits, reagiert aber nicht. Bitte versuchen Sie es in einer Minute noch einmal. Wenn das nicht hilft, starten Sie den Computer neu.",
+        ["fr"] = "{0} est déjà en cours d’exécution, mais ne répond pas. Veuillez réessayer dans une minute. Si le problème persiste, redémarrez l’ordinateur.",
+        ["es"] = "{0} ya está abierto, pero no responde. Vuelva a intentarlo dentro de un minuto. Si el problema continúa, reinicie el equipo.",
+        ["pt"] = "O {0} já está aberto, mas não responde. Tente novamente em um minuto. Se o problema continuar, reinicie o computador.",
+        ["ja"] = "{0}はすでに起動していますが、応答していません。1分ほど待ってから、もう一度起動してください。それでも解決しない場合は、コンピューターを再起動してください。"
+    };
 
     /// <summary>Shows a message in a dialog of the system, and ends the program when the dialog is closed.</summary>
     public static void ShowAndExit(Dictionary<string, string> texts)
