@@ -165,9 +165,10 @@ public static class Files
     private static Dictionary<string, ContentFile[]> List()
     {
         var found = new List<ContentFile>(added);
+        var packingList = ReadPackingList();
         // The shared folders come first, because localized texts are read in this order: those of the app must replace those of the framework.
         foreach (var folder in SharedFolders.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
-            found.AddRange(In(folder));
+            found.AddRange(In(folder).Where(file => packingList is null || packingList.Contains(PathInRoot(file.FullName))));
         all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];
         var paths = new Dictionary<string, ContentFile[]>(all.Length);
         for (int i = 0, next; i < all.Length; i = next)
@@ -177,6 +178,18 @@ public static class Files
         }
         return paths;
     }
+
+    /// <summary>
+    /// Returns the paths of the files that belong to this version of a packaged program, or null if the program was not packaged. If players unpack a new
+    /// version over an old one, the content folders still contain files of the old version, which must not be used.
+    /// </summary>
+    private static HashSet<string>? ReadPackingList()
+    {
+        var list = Path.Combine(Root, "Files.txt");
+        return ArePacked && File.Exists(list) ? [.. SafeFile.RetryIfLocked(() => File.ReadAllLines(list)).Select(static path => path.Replace('\\', '/'))] : null;
+    }
+
+    private static string PathInRoot(string fullName) => Path.GetRelativePath(Root, fullName).Replace('\\', '/');
 
     /// <summary>A packaged program has the content next to it. A program that is started where it was built searches the folders above it.</summary>
     private static string FindRoot()

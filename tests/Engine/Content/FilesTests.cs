@@ -19,4 +19,25 @@ public sealed class FilesTests
             AppContext.SetData("PackedFiles", null);
         }
     }
+
+    [Fact]
+    public void Packaged_program_ignores_files_of_an_older_version_in_its_folder()
+    {
+        using var content = new TestContent();
+        AppContext.SetData("PackedFiles", "2");
+        try
+        {
+            content.Write("Files.txt", "b/Texts/Hello.txt\nb/Texts/New.txt\n");
+            content.Write("a/Texts/Hello.txt", "old");
+            content.Write("b/Texts/Hello.txt", "new");
+            Assert.False(Files.AreWhole);                    // a leftover file must not hide that a new one is missing
+            content.Write("b/Texts/New.txt", "");
+            Assert.True(Files.AreWhole);
+            Assert.Equal("new", Assert.Single(Files.At("Texts/Hello")).ReadText());
+        }
+        finally
+        {
+            AppContext.SetData("PackedFiles", null);
+        }
+    }
 }
