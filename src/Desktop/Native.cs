@@ -1,3 +1,4 @@
+using System.Reflection;
 using System.Runtime.InteropServices;
 using System.Runtime.Loader;
 
@@ -5,9 +6,17 @@ namespace Desktop;
 
 internal static class Native
 {
-    /// <summary>Makes the runtime search the content folders for native libraries as well, because a packaged program has them there.</summary>
-    public static void FindInContent() => AssemblyLoadContext.Default.ResolvingUnmanagedDll += static (_, name) =>
-        Files.At(name).Concat(Files.At("lib" + name)).FirstOrDefault() is { } file ? NativeLibrary.Load(file.FullName) : 0;
+    /// <summary>Makes the runtime load native libraries from the content folders, because a packaged program has them there.</summary>
+    public static void FindInContent()
+    {
+        // By itself, the runtime would first search the working folder and the system's folders, which may contain another version of these libraries.
+        foreach (var assembly in (Assembly[])[typeof(SDL.SDL3).Assembly, typeof(SkiaSharp.SKBitmap).Assembly, typeof(HarfBuzzSharp.Blob).Assembly])
+            NativeLibrary.SetDllImportResolver(assembly, static (name, _, _) => LoadFromContent(name));
+        AssemblyLoadContext.Default.ResolvingUnmanagedDll += static (_, name) => LoadFromContent(name);       // for libraries of the app itself
+    }
+
+    /// <summary>Returns 0 if the content has no such library.</summary>
+    private static nint LoadFromContent(string name) => Files.At(name).Concat(Files.At("lib" + name)).FirstOrDefault() is { } file ? NativeLibrary.Load(file.FullName) : 0;
 
     /// <summary>Returns the address of a function in a Linux library, or 0 if it is not available. On other systems, always returns 0.</summary>
     public static nint Find(string library, string function) =>
