@@ -242,7 +242,7 @@ internal sealed unsafe class Window : IDisposable
 
     private void Listen()
     {
-        if (OperatingSystem.IsWindows()) WindowsMessages.Listen(SDL_GetPointerProperty(SDL_GetWindowProperties(window), SDL_PROP_WINDOW_WIN32_HWND_POINTER, 0));
+        if (OperatingSystem.IsWindows()) WindowsMessages.Listen(window);
         else if (SDL_GetCurrentVideoDriver() == "x11") XConnection.Watch();
     }
 
