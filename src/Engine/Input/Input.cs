@@ -69,7 +69,7 @@ public static class Input
         for (int i = 0; i < buttons.Length; i++) (previousButtons[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
         // TapSeries.Begin returns null if the tap has to be ignored, for example because a new button has appeared under the finger since the last tap.
         if (MousePressed(0) && TapSeries.Begin(MouseId, MousePosition) is null) buttons[0] = false;
-        if (MouseHeld(0)) TapSeries.Follow(MouseId, MousePosition);
+        if (MouseHeld(0) || MouseReleased(0)) TapSeries.Follow(MouseId, MousePosition, isLifted: MouseReleased(0));
         CopyKeys(keys, previousKeys);
         CopyKeys(Devices.Keys, keys);
         StepTouches();
@@ -92,7 +92,7 @@ public static class Input
             if (Devices.Touches.TryGetValue(previous.Id, out var position)) phase = position == previous.Position ? TouchPhase.Stationary : TouchPhase.Moved;
             else if (Devices.EndedTouches.TryGetValue(previous.Id, out var end)) (position, phase) = end;
             else (position, phase) = (previous.Position, TouchPhase.Ended);
-            TapSeries.Follow(previous.Id, position);
+            TapSeries.Follow(previous.Id, position, isLifted: phase is TouchPhase.Ended or TouchPhase.Canceled);
             touches[i] = previous with { Position = position, Delta = position - previous.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase };
         }
         foreach (var (id, position) in Devices.Touches)

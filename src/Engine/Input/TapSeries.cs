@@ -46,12 +46,13 @@ public static class TapSeries
         return last.Count;
     }
 
-    /// <summary>
-    /// Prolongs the series of taps while the finger stays in place. If the finger moves away, it scrolls or drags, so the next tap begins a new series.
-    /// </summary>
-    internal static void Follow(int touchId, Vector2 position)
+    /// <summary>Prolongs the series of taps when a finger is lifted. If it has moved away, it scrolls or drags, so the next tap begins a new series.</summary>
+    /// <remarks>Does not prolong the series while the finger rests on the screen, because the player may tap beside it with other fingers.</remarks>
+    internal static void Follow(int touchId, Vector2 position, bool isLifted)
     {
-        if (touchId == last.TouchId) last.End = IsNear(position) ? Clock.UnscaledTime + Duration : 0;
+        if (touchId != last.TouchId) return;
+        if (!IsNear(position)) last.End = 0;
+        else if (isLifted) last.End = Clock.UnscaledTime + Duration;
     }
 
     /// <summary>

@@ -67,6 +67,26 @@ public sealed class DoubleTapTests : IDisposable
     }
 
     [Fact]
+    public void Button_that_has_appeared_beside_a_resting_finger_can_be_tapped()
+    {
+        _play.Start();
+        _play.Hand.PressKey(Key.Escape);
+        _play.AwaitView("QuitPrompt");
+        _play.StepFor(1);
+        var stay = Play.PointOf(Objects.Find("Stay")!);
+        Tap("Stay", "LandingPage");
+        Input.Devices.Touches[1] = stay - new Vector2(50, 0);
+        _play.StepFor(1);
+        _play.Hand.PressKey(Key.Escape);
+        _play.AwaitView("QuitPrompt");
+        _play.StepFor(1);
+        Input.Devices.Touches[2] = stay;
+        _play.Step();
+        Input.Devices.EndTouch(2);
+        _play.AwaitView("LandingPage");
+    }
+
+    [Fact]
     public void Single_tap_beside_the_age_gate_closes_it_without_delay()
     {
         _play.Start();
