@@ -4,7 +4,15 @@ public enum TouchPhase { Began, Moved, Stationary, Ended, Canceled }
 
 /// <summary>A touch in one frame. Its ID stays the same until its last phase, which is always either Ended or Canceled.</summary>
 /// <param name="TapCount">The number of this tap in a series of quick taps at the same position. The first tap has number 1.</param>
-public readonly record struct Touch(int Id, Vector2 Position, Vector2 Delta, float DeltaTime, int TapCount, TouchPhase Phase);
+public readonly record struct Touch(int Id, Vector2 Position, Vector2 Delta, float DeltaTime, int TapCount, TouchPhase Phase)
+{
+    // Times are values of Clock.UnscaledTime.
+    internal double StartTime { get; init; }
+    /// <summary>When the finger last moved noticeably, or when the touch began.</summary>
+    internal double LastMoveTime { get; init; }
+    /// <summary>Where the finger was a moment ago. Its next noticeable movement is measured from there.</summary>
+    internal (Vector2 Position, double Time) Anchor { get; init; }
+}
 
 public enum Key
 {
@@ -19,6 +27,10 @@ public enum Key
 public static class Input
 {
     private const int MouseId = -1;                          // stands for the mouse in a TapSeries; no touch has this ID
+    private const double RestDelay = 5;                      // seconds without a movement until a finger no longer counts as a touch
+    // A resting hand is never quite still. So a finger only counts as moving if it moves at least this fraction of the screen's height within half a second.
+    private const float MinMovement = 0.03f;
+    private const double MoveTime = 0.5;
 
     private static readonly List<Touch> touches = [];
     private static readonly List<Vector2> claimed = [];
@@ -30,10 +42,38 @@ public static class Input
     /// <summary>The current state of the input devices, as set by the window or by a test.</summary>
     public static InputDevices Devices { get; private set; } = new();
 
-    /// <summary>The left mouse button counts as a finger.</summary>
-    public static bool IsTouched => TouchCount > 0 || MouseHeld(0);
+    /// <summary>True while the player touches the screen. The left mouse button counts as a finger.</summary>
+    /// <remarks>A finger that has not moved for some seconds doesn't count: small children often leave a hand on the screen.</remarks>
+    public static bool IsTouched => MouseHeld(0) || touches.Exists(static touch => Clock.UnscaledTime < touch.LastMoveTime + RestDelay);
     public static int TouchCount => touches.Count;
     public static Touch GetTouch(int i) => touches[i];
+
+    /// <summary>Returns the touch with this ID, or null if there is none.</summary>
+    public static Touch? FindTouch(int id)
+    {
+        foreach (var touch in touches)
+            if (touch.Id == id) return touch;
+        return null;
+    }
+
+    /// <summary>Returns false for a finger that only rests on the screen at the moment. The mouse, which has no touch, always counts as moving.</summary>
+    public static bool IsMoving(int id) => FindTouch(id) is not { } touch || touch.LastMoveTime > touch.StartTime && Clock.UnscaledTime <= touch.LastMoveTime + MoveTime;
+
+    /// <summary>Returns false for a finger, or a palm, that has been resting since it was put on the screen. The mouse always counts as having moved.</summary>
+    /// <remarks>Movements in the first half second don't count, because a palm takes a moment to come to rest.</remarks>
+    public static bool HasMoved(int id) => FindTouch(id) is not { } touch || touch.LastMoveTime > touch.StartTime + MoveTime;
+
+    /// <summary>Returns false for a touch that began almost at the same time as an earlier one, because a whole hand has touched the screen.</summary>
+    /// <remarks>Touches that began much earlier may belong to the other hand. They don't count, and neither do those that end in this frame.</remarks>
+    public static bool IsFirstOfHand(int id)
+    {
+        if (FindTouch(id) is not { } touch) return true;     // the mouse
+        foreach (var earlier in touches)                     // the list is sorted by time
+            if (earlier.Id == id) break;
+            else if (earlier.Phase is not (TouchPhase.Ended or TouchPhase.Canceled) && touch.StartTime < earlier.StartTime + TapSeries.SimultaneousTime) return false;
+        return true;
+    }
+
     /// <summary>True if three or more fingers have touched the screen at the same time, until the last of them is lifted.</summary>
     public static bool IsPalmTouch { get; private set; }
     /// <summary>When a touch, a key or a mouse button was last held, as <see cref="Clock.UnscaledTime"/>.</summary>
@@ -73,7 +113,7 @@ public static class Input
         CopyKeys(keys, previousKeys);
         CopyKeys(Devices.Keys, keys);
         StepTouches();
-        if (touches.Count > 0 || keys.Count > 0 || Array.IndexOf(buttons, true) >= 0) LastUseTime = Clock.UnscaledTime;
+        if (IsTouched || keys.Count > 0 || Array.IndexOf(buttons, true) >= 0) LastUseTime = Clock.UnscaledTime;
     }
 
     private static void CopyKeys(HashSet<Key> from, HashSet<Key> to)
@@ -93,19 +133,20 @@ public static class Input
             else if (Devices.EndedTouches.TryGetValue(previous.Id, out var end)) (position, phase) = end;
             else (position, phase) = (previous.Position, TouchPhase.Ended);
             TapSeries.Follow(previous.Id, position, isLifted: phase is TouchPhase.Ended or TouchPhase.Canceled);
-            touches[i] = previous with { Position = position, Delta = position - previous.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase };
+            touches[i] = UpdateMovement(previous with { Position = position, Delta = position - previous.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase });
         }
         foreach (var (id, position) in Devices.Touches)
-            if (!IsDown(id) && TapSeries.Begin(id, position) is { } count) touches.Add(new Touch(id, position, Vector2.Zero, 0, count, TouchPhase.Began));
+            if (FindTouch(id) is null && TapSeries.Begin(id, position) is { } count)
+                touches.Add(new(id, position, Vector2.Zero, 0, count, TouchPhase.Began) { StartTime = Clock.UnscaledTime, LastMoveTime = Clock.UnscaledTime, Anchor = (position, Clock.UnscaledTime) });
         Devices.EndedTouches.Clear();
         IsPalmTouch = touches.Count > 2 || IsPalmTouch && touches.Count > 0;
     }
 
-    private static bool IsDown(int id)
+    private static Touch UpdateMovement(Touch touch)
     {
-        foreach (var touch in touches)
-            if (touch.Id == id) return true;
-        return false;
+        double now = Clock.UnscaledTime;
+        if (Vector2.Distance(touch.Position, touch.Anchor.Position) > MinMovement * Display.Main.RenderingSize.Y) return touch with { LastMoveTime = now, Anchor = (touch.Position, now) };
+        return now > touch.Anchor.Time + MoveTime ? touch with { Anchor = (touch.Position, now) } : touch;
     }
 
     private static void Reset()

@@ -8,7 +8,7 @@ namespace Engine;
 public static class TapSeries
 {
     private const double Duration = 0.55;                    // a series of taps is over after this many seconds without another tap
-    private const double SimultaneousTime = 0.15;            // taps of two fingers within this many seconds count as simultaneous
+    internal const double SimultaneousTime = 0.15;           // taps of two fingers within this many seconds count as simultaneous
     private const float MaxDistance = 0.08f;                 // maximum distance between the taps of a series, relative to the height of the screen
 
     private static (int TouchId, Vector2 Position, SceneObject? Target, int Count, double End) last;

@@ -56,6 +56,25 @@ public sealed class InputTests : IDisposable
     }
 
     [Fact]
+    public void Hand_that_rests_on_the_screen_no_longer_counts_as_a_touch()
+    {
+        for (int i = 0; i < 400; i++)
+        {
+            devices.Touches[1] = new(100 + i % 2 * 8, 100 + i / 10f);          // trembles, and slowly slides away
+            play.Step();
+        }
+        Assert.False(Input.IsTouched || Input.IsMoving(1) || Input.HasMoved(1));
+        for (int i = 0; i < 6; i++)
+        {
+            devices.Touches[1] += new Vector2(10, 0);
+            play.Step();
+        }
+        Assert.True(Input.IsTouched && Input.IsMoving(1) && Input.HasMoved(1));
+        play.StepFor(1);
+        Assert.True(Input.IsTouched && !Input.IsMoving(1) && Input.HasMoved(1));
+    }
+
+    [Fact]
     public void Pressed_and_released_keys_are_reported_for_one_frame()
     {
         devices.Keys.Add(Key.Escape);
