@@ -41,7 +41,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public event Action<TouchEvent>? OnTouchEnded;
 
     /// <summary>Maximum number of touches handled per frame.</summary>
-    public int MaxTouchesCount { get; set; } = 5;
+    public int MaxTouchesCount { get; set; } = 10;
 
     public bool IsAppleTv => false;
     public bool IsUsingRemoteDevice => false;

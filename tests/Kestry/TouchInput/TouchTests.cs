@@ -327,6 +327,20 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("began ended began", many.TakeEvents());
     }
 
+    [Theory, InlineData(0.05f, ""), InlineData(0.5f, "began ended")]
+    public void Touch_is_refused_as_part_of_a_whole_hand_but_not_because_of_a_resting_finger(float pause, string expected)
+    {
+        var box = AddBox("box");
+        new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
+        for (int finger = 1; finger < 7; finger++) Input.Devices.Touches[finger] = Beside + new Vector2(20 * finger, 0);
+        _play.StepFor(pause);
+        Input.Devices.Touches[7] = Middle;
+        _play.Step();
+        Input.Devices.EndTouch(7);
+        _play.Step();
+        Assert.Equal(expected, box.TakeEvents());
+    }
+
     /// <summary>One touch is lifted, the other is cancelled because the window loses focus.</summary>
     [Theory, InlineData(false), InlineData(true)]
     public void Multi_touch_handler_is_notified_once_when_each_touch_ends(bool cancelsAll)
