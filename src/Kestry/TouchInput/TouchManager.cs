@@ -248,8 +248,15 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     private void Handle(TouchEvent touch, Func<TouchEvent, TouchEvent>? modifier)
     {
-        if (!IsHandlingTouches) return;                      // a handler has disabled touches during an earlier event of this frame
         if (modifier is not null) touch = modifier(touch);
+        // A quick drag can still move in the frame in which it ends.
+        if (touch.Phase == TouchPhase.Ended && touch.DeltaPosition != Vector2.Zero) Dispatch(touch with { Phase = TouchPhase.Moved });
+        Dispatch(touch);
+    }
+
+    private void Dispatch(TouchEvent touch)
+    {
+        if (!IsHandlingTouches) return;                      // a handler has disabled touches during an earlier event of this frame
         switch (touch.Phase)
         {
             case TouchPhase.Began: Guard.Raise(OnTouchBegan, touch); break;

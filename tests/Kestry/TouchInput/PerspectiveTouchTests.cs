@@ -78,6 +78,30 @@ public sealed class PerspectiveTouchTests : IDisposable
         Assert.Equal(-60, _camera.WorldToScreen(target.Transform.Position).X - startX, 0.5f);
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void Object_is_dropped_where_a_quick_drag_ends(bool hasMouse)
+    {
+        var boot = Objects.New("Boot").Add<TouchRecorder>();
+        boot.Object.Add<BoxCollider>();
+        new DraggableComponent(boot).RegisterTouchComponent(TouchPriority.High);
+        _play.Step(2);
+        var from = _camera.WorldToScreen(default).XY();
+        var to = from + new Vector2(60, 0);
+        _play.Hand.Mouse(from);
+        if (hasMouse) _play.Hand.Mouse(from, held: true);
+        else _play.Hand.Press(from);
+        // The drag moves and ends within the same frame.
+        if (hasMouse) _play.Hand.Mouse(to);
+        else
+        {
+            Input.Devices.Touches[0] = to;
+            Input.Devices.EndTouch(0);
+            _play.Step();
+        }
+        Assert.Equal("began moved ended", boot.TakeEvents());
+        Assert.Equal(to.X, _camera.WorldToScreen(boot.Transform.Position).X, 0.5f);
+    }
+
     [Fact]
     public void Flung_list_scrolls_on_after_the_touch()
     {
