@@ -128,7 +128,7 @@ internal sealed unsafe class DeviceInput
     {
         if (SDL_GetTouchDeviceType(next.touchID) > SDL_TouchDeviceType.SDL_TOUCH_DEVICE_DIRECT) return;          // the touch pad of a laptop also reports fingers, but moves the mouse
         // The library gives each touch a new number. The engine gets the lowest one that is free, so that what is stored for a finger can be used again.
-        int finger = 0;
+        int finger = 1;                                     // the mouse has the number 0
         while (Input.Devices.Touches.ContainsKey(finger) || changed.Contains((Kind.Finger, finger))) finger++;
         changed.Add((Kind.Finger, finger));
         fingers[(next.touchID, next.fingerID)] = finger;

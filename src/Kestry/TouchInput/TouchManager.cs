@@ -188,14 +188,13 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public void UpdateTouchInput(Func<TouchEvent, TouchEvent>? modifier = null)
     {
         DropUnregistered();                                  // handlers may have been unregistered since the last update
-        if (Input.TouchCount == 0) HandleMouse(modifier);
-        else
-            for (int i = 0; i < Math.Min(Input.TouchCount, MaxTouchesCount); i++)
-            {
-                var touch = Input.GetTouch(i);
-                var phase = touch.Phase == TouchPhase.Began && !IsInViewport(touch.Position) ? TouchPhase.Canceled : touch.Phase;
-                Handle(new(touch.Id, touch.Position, touch.Delta, touch.DeltaTime, touch.TapCount, phase), modifier);
-            }
+        for (int i = 0; i < Math.Min(Input.TouchCount, MaxTouchesCount); i++)
+        {
+            var touch = Input.GetTouch(i);
+            var phase = touch.Phase == TouchPhase.Began && !IsInViewport(touch.Position) ? TouchPhase.Canceled : touch.Phase;
+            Handle(new(touch.Id, touch.Position, touch.Delta, touch.DeltaTime, touch.TapCount, phase), modifier);
+        }
+        if (Input.TouchCount == 0 || _isMouseDown || Input.MousePressed(_defaultMouseId)) HandleMouse(modifier);
         DropUnregistered();
     }
 

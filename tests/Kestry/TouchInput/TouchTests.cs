@@ -503,6 +503,23 @@ public sealed class TouchTests : IDisposable
     }
 
     [Fact]
+    public void Mouse_drags_an_object_while_fingers_are_on_the_screen()
+    {
+        var box = AddBox("box");
+        new DraggableComponent(box).RegisterTouchComponent();
+        Input.Devices.Touches[1] = Beside;
+        _play.Hand.Mouse(Middle);
+        _play.Hand.Mouse(Middle, held: true);
+        Input.Devices.Touches[2] = Beside;
+        _play.Hand.Mouse(Middle + new Vector2(72, 0), held: true);
+        Input.Devices.EndTouch(1);
+        _play.Hand.Mouse(Middle + new Vector2(144, 0), held: true);
+        _play.Hand.Mouse(Middle + new Vector2(144, 0));
+        Assert.Equal("began moved moved ended", box.TakeEvents());
+        Assert.Equal(2, box.Transform.Position.X, 1e-4f);
+    }
+
+    [Fact]
     public void Moving_touches_allocate_nothing()
     {
         var box = AddBox("box");
