@@ -72,6 +72,19 @@ public sealed class TracingTests : IDisposable
     }
 
     [Fact]
+    public void Resting_finger_and_cancelled_touch_are_no_mistakes()
+    {
+        _tracing.PrepareForTracing(Enumerable.Range(0, 21).Select(static i => new Vector3(i * 2 - 20, 0, 0)), new LineRendererTracingVisual(_line), _camera);
+        Input.Devices.Touches[5] = new(500, 360);              // on the path
+        _play.StepFor(1);
+        _play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
+        Assert.InRange(_line.PointCount, 9, 11);
+        _play.Hand.CancelTouch();
+        _play.Hand.Drag(new(630, 360), new(850, 360), frames: 50);
+        Assert.Equal((0, true), (_tracing.FailureCount, _tracing.IsTracingCompleted));
+    }
+
+    [Fact]
     public void Corner_counts_as_reached_if_the_finger_turns_shortly_before_it()
     {
         // Like the notch of a heart: 20 units down and 20 up again, moving slightly to the right.

@@ -104,12 +104,18 @@ public sealed class TracingHandler : Component, ITouchable
 
     public void OnTouchEnded(TouchEvent touch)
     {
-        if (touch.FingerId == _touchId) Fail();
+        if (touch.FingerId != _touchId) return;
+        if (touch.Phase == TouchPhase.Canceled) _touchId = null;           // not the player's mistake
+        else Fail();
     }
 
     private void TryTracePoint(TouchEvent touch)
     {
-        if (_touchId is { } current && current != touch.FingerId) return;
+        if (_touchId is { } current && current != touch.FingerId)
+        {
+            if (Input.IsMoving(current) || !Input.IsMoving(touch.FingerId)) return;
+            _touchId = null;                                 // the other finger, or the palm, only rests on the path
+        }
         if (_pointsToTrace.Count == 1)                       // a single dot, like that of the letter i, only has to be touched
         {
             if (Vector3.Distance(_pointsToTrace[0], _camera!.PointUnder(touch.Position, _pointsToTrace[0])) < _traceFailureRange) Complete();
