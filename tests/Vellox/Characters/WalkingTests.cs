@@ -92,6 +92,60 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Fact]
+    public void Character_goes_where_the_player_taps_while_a_palm_rests_on_the_ground()
+    {
+        Input.Devices.Touches[1] = ToScreen(Position + new Vector3(-2, 0, -1));
+        play.StepFor(0.6f);
+        var goal = Position + new Vector3(2.5f, 0, 0);
+        Input.Devices.Touches[2] = ToScreen(goal);
+        play.Step(5);
+        Input.Devices.EndTouch(2);
+        play.StepFor(3);
+        Assert.InRange(Vector3.Distance(Position, goal), 0, 0.4f);
+        Input.Devices.EndTouch(1);
+        play.StepFor(1);
+        Assert.InRange(Vector3.Distance(Position, goal), 0, 0.4f);
+    }
+
+    [Fact]
+    public void Character_stays_near_a_prop_that_is_touched_while_a_palm_rests_on_the_ground()
+    {
+        var lamp = Objects.New("Lamp");
+        lamp.Add<BoxCollider>().Size = new(0.5f, 3, 0.5f);
+        lamp.Add<Props.TouchableProp>();
+        lamp.Transform.Position = Position + new Vector3(2, 0, -1);
+        Input.Devices.Touches[1] = ToScreen(Position + new Vector3(-3, 0, -1));
+        play.StepFor(0.6f);
+        Input.Devices.Touches[2] = ToScreen(lamp.Transform.Position + new Vector3(0, 0.5f, 0));
+        play.Step(5);
+        Input.Devices.EndTouch(2);
+        var stop = Position;
+        play.StepFor(1);
+        Assert.InRange(Vector3.Distance(Position, stop), 0, 0.4f);
+    }
+
+    [Fact]
+    public void Finger_that_leads_the_character_is_followed_until_another_one_moves()
+    {
+        var touches = Input.Devices.Touches;
+        touches[1] = ToScreen(Position + new Vector3(-2, 0, -1));
+        play.StepFor(0.6f);
+        touches[1] -= new Vector2(100, 0);
+        play.StepFor(0.3f);
+        touches[2] = ToScreen(Position + new Vector3(3, 0, -1));               // a palm
+        float x = Position.X;
+        play.StepFor(0.6f);
+        Assert.True(Position.X < x - 0.5f);
+        Input.Devices.EndTouch(1);
+        play.StepFor(0.6f);
+        Assert.Equal(0, Speed);
+        touches[2] += new Vector2(0, 50);
+        x = Position.X;
+        play.StepFor(0.6f);
+        Assert.True(Position.X > x + 0.5f);
+    }
+
+    [Fact]
     public void Destination_marker_disappears_when_the_touch_is_cancelled()
     {
         var holdEffect = Objects.Find("CharacterNavigationMarker")!.Transform.FindBelow("Hold")!.Object.Need<ParticleSystem>();

@@ -32,8 +32,11 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     [Authored] private LayerMask _layerMask = LayerMask.None;
     /// <summary>In seconds. A touch that is held for longer leads the character, which stops when the touch ends.</summary>
     [Authored] private float _maxTapDuration = 0.15f;
-    [Authored] private TouchHandler _touchHandler = new();
+    [Authored] private TouchHandler _touchHandler = new() { HandleMultipleTouch = true };
 
+    private int _touchId;                                   // the touch that leads the character; all others on the ground only rest there
+    private int _latestTouchId;                             // the latest touch on the screen, or the first one if a whole hand has touched it
+    private double _latestTouchTime;
     private bool _isTouchActive, _hasSetDestination;
     private Vector2 _touchPosition;
     private double _touchStartTime;
@@ -64,6 +67,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (TouchManager.IsInstanceNull) return;
         TouchManager.Instance.AddCamera(_camera);
         TouchManager.Instance.AddTouchHandler(_touchHandler);
+        TouchManager.Instance.OnTouchBegan += OnTouchBegan;
     }
 
     protected override void OnDisabled()
@@ -73,6 +77,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (TouchManager.IsInstanceNull) return;
         if (_camera is not null) TouchManager.Instance.RemoveCamera(_camera);
         TouchManager.Instance.RemoveTouchHandler(_touchHandler);
+        TouchManager.Instance.OnTouchBegan -= OnTouchBegan;
     }
 
     // ---- Collider ----
@@ -92,16 +97,39 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     // ---- Touches ----
 
+    /// <summary>Called for each new touch, wherever it is. The character stops following a hand that has only been resting on the ground.</summary>
+    private void OnTouchBegan(TouchEvent touch)
+    {
+        if (!Input.IsFirstOfHand(touch.FingerId)) return;
+        (_latestTouchId, _latestTouchTime) = (touch.FingerId, Clock.Time);
+        if (!_isTouchActive || Input.HasMoved(_touchId)) return;
+        if (IsHold) StopCharacter();
+        EndTouch();
+    }
+
     public bool FingerBegin(TouchEvent touch)
     {
-        (_isTouchActive, _hasSetDestination, _touchPosition, _touchStartTime) = (true, false, touch.Position, Clock.Time);
-        if (ActiveNavigator is not { } navigator) return true;
-        _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
-        navigator.Target?.SetVisible(true);
+        // The touch may not be the latest one, because a prop that only reacts to taps can pass it on.
+        if (!_isTouchActive && touch.FingerId == _latestTouchId) Lead(touch);
         return true;
     }
 
-    public void FingerMove(TouchEvent touch) => _touchPosition = touch.Position;
+    public void FingerMove(TouchEvent touch)
+    {
+        if (IsLeading(touch)) _touchPosition = touch.Position;
+        else if (Input.IsMoving(touch.FingerId) && !IsLeaderMoving) Lead(touch);
+    }
+
+    private bool IsLeading(TouchEvent touch) => _isTouchActive && touch.FingerId == _touchId;
+    private bool IsLeaderMoving => _isTouchActive && Input.IsMoving(_touchId);
+
+    private void Lead(TouchEvent touch)
+    {
+        (_touchId, _isTouchActive, _hasSetDestination, _touchPosition, _touchStartTime) = (touch.FingerId, true, false, touch.Position, Clock.Time);
+        if (ActiveNavigator is not { } navigator) return;
+        _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
+        navigator.Target?.SetVisible(true);
+    }
 
     protected override void Update()
     {
@@ -112,12 +140,15 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     public void FingerEnd(TouchEvent touch)
     {
+        if (!IsLeading(touch))
+        {
+            bool isTap = touch.FingerId == _latestTouchId && Clock.Time - _latestTouchTime < _maxTapDuration;
+            if (!isTap || IsLeaderMoving) return;
+            Lead(touch);                                    // a tap beside a finger that has led the character and rests now
+        }
         if (ActiveNavigator is { } navigator)
         {
-            if (IsHold)
-            {
-                if (navigator.IsControllable) navigator.Stop();     // a character that is controlled by a cutscene continues
-            }
+            if (IsHold) StopCharacter();
             else
             {
                 if (FindGround(touch.Position, isHeld: false) is { } point) MoveTarget(navigator, point, isMoving: false);
@@ -128,7 +159,16 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     /// <summary>The character continues to its destination.</summary>
-    public void FingerCancel(TouchEvent touch) => EndTouch();
+    public void FingerCancel(TouchEvent touch)
+    {
+        if (IsLeading(touch)) EndTouch();
+    }
+
+    /// <summary>Has no effect on a character that is controlled by a cutscene.</summary>
+    private static void StopCharacter()
+    {
+        if (ActiveNavigator is { IsControllable: true } navigator) navigator.Stop();
+    }
 
     /// <summary>Ends the touch, and hides the marker at the touched position.</summary>
     private void EndTouch()
