@@ -83,6 +83,17 @@ public sealed class PosterTests : IDisposable
         Assert.Equal(0, ColouredCount);
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void Long_touch_colours_a_poster_but_not_a_cancelled_one(bool isCancelled)
+    {
+        var poster = Posters[2];
+        GoTo(poster);
+        play.Hand.Press(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
+        if (isCancelled) play.Hand.CancelTouch();
+        else play.StepFor(1);
+        Assert.Equal(!isCancelled, poster.IsGraffitied);
+    }
+
     [Fact]
     public void Double_tap_on_a_poster_does_not_move_the_character()
     {

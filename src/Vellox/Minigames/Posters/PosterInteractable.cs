@@ -93,11 +93,15 @@ public sealed class PosterInteractable : Component, ITouchable
 
     public void OnTouchEnded(TouchEvent touch)
     {
-        if (!_isInteractable || Camera.Main is not { } camera) return;
+        if (!_isInteractable || IsLost(touch) || Camera.Main is not { } camera) return;
         int count = Physics.RaycastAll(camera.ScreenRay(touch.Position), _hits, mask: Layers.Mask(PosterLayer));
         for (int i = 0; i < count; i++)
             if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) TapDebounce.Once(poster, poster.ColourOnce);
     }
+
+    /// <summary>True if the system has cancelled a touch. A touch that was only too long for a tap is cancelled, too, but still colours the poster.</summary>
+    private static bool IsLost(TouchEvent touch) =>
+        touch.Phase == TouchPhase.Canceled && (Input.FindTouch(touch.FingerId) is { } current ? current.Phase == TouchPhase.Canceled : !Input.MouseHeld(0));
 
     private void ColourOnce()
     {
