@@ -25,8 +25,7 @@ public sealed class TouchHandler
     /// <summary>If true, a touch that this handler has claimed is not offered to other handlers, such as those of objects behind it.</summary>
     [Authored] public bool SwallowsTouches { get; set; }
     [Authored] public bool IsEnabled { get; set; } = true;
-    /// <summary>Whether the handler accepts every finger of a hand that touches the screen. If false, it only accepts the first one.</summary>
-    /// <remarks>A finger or a palm that has already been resting on the screen never prevents a touch.</remarks>
+    /// <summary>Whether the handler accepts a touch while there are others on the screen. See also <see cref="TouchManager.IgnoresRestingFingers"/>.</summary>
     [Authored] public bool HandleMultipleTouch { get; set; }
     /// <summary>Whether a new touch cancels those that the handler has claimed before. Requires <see cref="HandleMultipleTouch"/>.</summary>
     [Authored] public bool ShouldCancelPreviousTouches { get; set; }
@@ -63,7 +62,7 @@ public sealed class TouchHandler
     public bool TouchBegan(TouchEvent touch)
     {
         if (!IsEnabled || Delegate is null) return false;
-        if (!HandleMultipleTouch && !Input.IsFirstOfHand(touch.FingerId)) return false;
+        if (!HandleMultipleTouch && !(IgnoresRestingFingers ? Input.IsFirstOfHand(touch.FingerId) : IsFirst(touch.FingerId))) return false;
         if (HandleMultipleTouch && ShouldCancelPreviousTouches) CancelPreviousTouches(touch);
         return Delegate.FingerBegin(touch);
     }
@@ -77,6 +76,23 @@ public sealed class TouchHandler
 
     public override string ToString() =>
         $"[TouchHandler: priority={Priority}, owner={(Owner is { } owner && owner != null ? owner.Name : "NULL")}, depth={(Owner is { } target && target != null ? target.Transform.Position.Z : float.NaN)}]";
+
+    /// <summary>Returns whether a new touch counts as the only one on the screen. Ignores touches that end in this frame.</summary>
+    private static bool IsFirst(int touchId)
+    {
+        if (Input.TouchCount < 2) return true;
+        bool isPassed = false;                               // true once the loop has reached the given touch; the list is sorted by time, so the touches that follow began later
+        for (int i = 0; i < Input.TouchCount; i++)
+        {
+            var other = Input.GetTouch(i);
+            if (other.Id == touchId) isPassed = true;
+            // Several touches can begin in the same frame, for example if a whole hand touches the screen. Only the first of them is accepted.
+            else if (other.Phase is TouchPhase.Moved or TouchPhase.Stationary || other.Phase == TouchPhase.Began && !isPassed) return false;
+        }
+        return true;
+    }
+
+    private static bool IgnoresRestingFingers => !TouchManager.IsInstanceNull && TouchManager.Instance.IgnoresRestingFingers;
 
     private void Cancel(int? except)
     {

@@ -41,7 +41,12 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public event Action<TouchEvent>? OnTouchEnded;
 
     /// <summary>Maximum number of touches handled per frame.</summary>
-    public int MaxTouchesCount { get; set; } = 10;
+    public int MaxTouchesCount { get; set; } = 5;
+
+    /// <summary>
+    /// Whether handlers for a single touch accept it while a finger or a palm rests on the screen. By default, they only accept it if it is the only touch.
+    /// </summary>
+    public bool IgnoresRestingFingers { get; set; }
 
     public bool IsAppleTv => false;
     public bool IsUsingRemoteDevice => false;

@@ -327,9 +327,10 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("began ended began", many.TakeEvents());
     }
 
-    [Theory, InlineData(0.05f, ""), InlineData(0.5f, "began ended")]
-    public void Touch_is_refused_as_part_of_a_whole_hand_but_not_because_of_a_resting_finger(float pause, string expected)
+    [Theory, InlineData(true, 0.05f, ""), InlineData(true, 0.5f, "began ended"), InlineData(false, 0.5f, "")]
+    public void Single_touch_handler_can_ignore_a_resting_hand_but_not_a_whole_hand_that_taps(bool ignoresRestingFingers, float pause, string expected)
     {
+        (TouchManager.Instance.IgnoresRestingFingers, TouchManager.Instance.MaxTouchesCount) = (ignoresRestingFingers, 10);
         var box = AddBox("box");
         new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
         for (int finger = 1; finger < 7; finger++) Input.Devices.Touches[finger] = Beside + new Vector2(20 * finger, 0);
