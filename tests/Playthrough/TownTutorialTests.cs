@@ -21,22 +21,7 @@ public sealed class TownTutorialTests : IDisposable
         using (var game = new GameProcess(userFolder))
         {
             game.EnterTown();
-            game.Await("voice: VO_FTUX_FLYBY");              // the tutorial starts from the beginning
-            game.Await("voice: VO_FTUX_LEARNTAP");
-            game.Tap("Hint/Halo");
-            game.Await("voice: VO_FTUX_LEARNSHIMMER");
-            game.SaveScreenshot("first-shimmer");
-            game.WalkTo("FirstShimmer/Shimmer(Clone)", until: "shimmers: 6");
-            game.SaveScreenshot("first-guide");
-            // The character may already have reached the NPC while it collected the last shimmer.
-            game.WalkTo("Hoofprints/Owner", until: () => game.LastValue("mission") == "TansySkillActivityManager");
-            game.AwaitPathTo("Ahead(Clone)");
-            game.SaveScreenshot("first-trail");
-            game.WalkTo("Ahead(Clone)", until: () => game.HasPathTo("Hoofprints/Piece") || game.LastValue("mission") == "none");
-            game.WalkTo("Hoofprints/Piece", until: "mission: none");
-            game.Await("voice: VO_FTUX_FIRSTGIFT");          // may be delayed until an NPC has finished its greeting
-            game.SaveScreenshot("first-gift");
-            game.Await("voice: VO_FTUX_RESTORE");
+            CompleteTutorial(game);
             game.WalkTowards("TownCenterSpawnPoint");
             game.SaveScreenshot("first-freedom");
             game.TravelByMap("Beach");
@@ -49,5 +34,38 @@ public sealed class TownTutorialTests : IDisposable
             game.OpenMap();
             game.CheckForErrors();
         }
+    }
+
+    /// <summary>The left hand holds the laptop while the right one plays, and its thumb and palm lie on the picture.</summary>
+    [Fact]
+    public void Tutorial_can_be_played_on_a_touch_screen_while_a_palm_rests_on_it()
+    {
+        using var game = new GameProcess(userFolder, hasTouchScreen: true);
+        game.AwaitView("VIDEO_PLAYER");
+        game.EnterTown();
+        game.RestPalm(0.04, 0.85);
+        CompleteTutorial(game);
+        game.CheckForErrors();
+    }
+
+    /// <summary>Plays from the arrival in the town to the first gift.</summary>
+    private static void CompleteTutorial(GameProcess game)
+    {
+        game.Await("voice: VO_FTUX_FLYBY");
+        game.Await("voice: VO_FTUX_LEARNTAP");
+        game.Tap("Hint/Halo");
+        game.Await("voice: VO_FTUX_LEARNSHIMMER");
+        game.SaveScreenshot("first-shimmer");
+        game.WalkTo("FirstShimmer/Shimmer(Clone)", until: "shimmers: 6");
+        game.SaveScreenshot("first-guide");
+        // The character may already have reached the NPC while it collected the last shimmer.
+        game.WalkTo("Hoofprints/Owner", until: () => game.LastValue("mission") == "TansySkillActivityManager");
+        game.AwaitPathTo("Ahead(Clone)");
+        game.SaveScreenshot("first-trail");
+        game.WalkTo("Ahead(Clone)", until: () => game.HasPathTo("Hoofprints/Piece") || game.LastValue("mission") == "none");
+        game.WalkTo("Hoofprints/Piece", until: "mission: none");
+        game.Await("voice: VO_FTUX_FIRSTGIFT");          // may be delayed until an NPC has finished its greeting
+        game.SaveScreenshot("first-gift");
+        game.Await("voice: VO_FTUX_RESTORE");
     }
 }
