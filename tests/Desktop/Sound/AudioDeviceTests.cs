@@ -122,6 +122,25 @@ public sealed class AudioDeviceTests
         PlayToEnd(source);                                  // steps frames without a duration, so only the device can advance the sound
     }
 
+    [RecordedFact]
+    public void Audio_device_that_has_stopped_is_opened_again()
+    {
+        using var play = new Play();
+        using var server = new RecordedSound();
+        using var device = new AudioDevice();
+        AwaitDevice(play);
+        var stream = server.Streams;
+        server.Suspend(true);
+        RealTimeWait.Until(() =>
+        {
+            play.Step();
+            return server.Streams is not "" and var current && current != stream;
+        });
+        server.Suspend(false);
+        AwaitDevice(play);
+        Assert.Single(play.LogLines);
+    }
+
     private static void AwaitDevice(Play play) => RealTimeWait.Until(() =>
     {
         play.Step();
@@ -159,25 +178,28 @@ public sealed class AudioDeviceTests
         Assert.Equal(isUsed, AudioDevice.PlaysInRealTime((long)(seconds * speed * AudioClock.SampleRate), seconds));
 
     [RecordedFact]
-    public void Missing_audio_device_is_reported_only_once()
+    public void Missing_audio_device_is_reported_only_once_and_leaves_no_files_open()
     {
         using var play = new Play();
         using var missingDevice = new MissingDevice();
-        new AudioDevice().Dispose();                        // Dispose waits for the first attempt to open the device, which fails and is reported
         using var errors = new ErrorOutput();
-        new AudioDevice().Dispose();
-        Assert.DoesNotContain("ALSA", errors.Text);
-    }
-
-    [RecordedFact]
-    public void Failed_attempts_to_open_an_audio_device_leave_no_files_open()
-    {
-        using var play = new Play();
-        using var missingDevice = new MissingDevice();
-        new AudioDevice().Dispose();
-        int openFiles = CountOpenFiles();
-        for (int i = 0; i < 3; i++) new AudioDevice().Dispose();
+        int openFiles;
+        using (new AudioDevice())
+        {
+            StepUntil(() => play.LogLines.Count > 0);
+            openFiles = CountOpenFiles();
+            var watch = Stopwatch.StartNew();
+            StepUntil(() => watch.Elapsed.TotalSeconds > 4);            // enough for two more attempts
+        }
+        Assert.Single(play.LogLines, static line => line.Contains("No audio device responds"));
+        Assert.Equal("", errors.Text);
         Assert.Equal(openFiles, CountOpenFiles());
+
+        void StepUntil(Func<bool> condition) => RealTimeWait.Until(() =>
+        {
+            play.Step();
+            return condition();
+        });
 
         static int CountOpenFiles() => Directory.GetFileSystemEntries("/proc/self/fd").Count(static file => new FileInfo(file).LinkTarget?.Contains("pulse") == true);
     }

@@ -23,12 +23,13 @@ internal sealed class RecordedSound : IDisposable
     private Process server;
     private readonly MemoryStream recorded = new();
     private readonly Thread readerThread;
+    private readonly ConfiguredDevice device;
 
     public RecordedSound()
     {
-        Environ.Set("PULSE_SERVER", $"unix:{folder}/socket");
-        Environ.Set("PULSE_COOKIE", $"{folder}/cookie");
         server = StartServer();
+        device = new($"pulse server \"unix:{folder}/socket\"");
+        Environ.Set("PULSE_COOKIE", $"{folder}/cookie");
         recorder = Run("parec", "-d", "card.monitor", "--latency-msec=20", "--format=float32le", "--rate=48000", "--channels=2", "--raw");
         readerThread = new Thread(() =>
         {
@@ -46,21 +47,33 @@ internal sealed class RecordedSound : IDisposable
         var server = Run("pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
             "-L", "module-null-sink sink_name=card rate=48000 format=float32le channels=2 norewinds=1",
             "-L", $"module-native-protocol-unix auth-anonymous=1 socket={folder}/socket");
-        RealTimeWait.Until(() =>
-        {
-            using var info = Run("pactl", "info");
-            info.WaitForExit();
-            return info.ExitCode == 0;
-        });
+        RealTimeWait.Until(() => Control("info") != "");
         return server;
     }
+
+    private string Control(params string[] arguments)
+    {
+        using var tool = Run("pactl", arguments);
+        return tool.StandardOutput.ReadToEnd();
+    }
+
+    /// <summary>Makes the virtual output stop or continue. Meanwhile, the server still responds.</summary>
+    public void Suspend(bool on) => Control("suspend-sink", "card", on ? "1" : "0");
+
+    /// <summary>The streams that the server plays. Each new one has a new number.</summary>
+    public string Streams => Control("list", "short", "sink-inputs");
 
     /// <summary>Ends the server like a crash, and starts another one. The new one is not recorded.</summary>
     public void Restart()
     {
+        Stop();
+        server = StartServer();
+    }
+
+    private void Stop()
+    {
         server.Kill();
         server.WaitForExit();
-        server = StartServer();
     }
 
     /// <summary>Returns all samples of the left speaker since the recording began.</summary>
@@ -79,9 +92,8 @@ internal sealed class RecordedSound : IDisposable
     {
         recorder.Kill();
         readerThread.Join();
-        server.Kill();
-        server.WaitForExit();
-        Environ.Set("PULSE_SERVER", null);
+        Stop();
+        device.Dispose();
         Environ.Set("PULSE_COOKIE", null);
         folder.Delete(recursive: true);
     }
@@ -108,11 +120,11 @@ internal sealed class FastDevice() : ConfiguredDevice("null");
 /// <summary>Makes every attempt to open an audio device fail, because there is no sound card 77.</summary>
 internal sealed class MissingDevice() : ConfiguredDevice("hw card 77");
 
-internal abstract class ConfiguredDevice : IDisposable
+internal class ConfiguredDevice : IDisposable
 {
     private readonly string settings = Path.GetTempFileName();
 
-    protected ConfiguredDevice(string type)
+    public ConfiguredDevice(string type)
     {
         File.WriteAllText(settings, $"pcm.!default {{ type {type} }}\nctl.!default {{ type {type} }}\n");
         Environ.Set("PULSE_SERVER", "unix:/nowhere");

@@ -1,0 +1,86 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using System.Threading;
+using SDL;
+using static SDL.SDL3;
+
+namespace Desktop;
+
+/// <summary>Plays sound on the system's default audio device.</summary>
+internal static unsafe class SystemDevice
+{
+    private const int CheckInterval = 250;                  // milliseconds between two checks whether the device still plays
+    private const int BlockSize = 512;                      // samples that are mixed at once
+
+    private static readonly Lock libraryLock = new();       // in tests, the previous device may still be closing
+
+    /// <summary>Plays until there is no device any more, or until it stops requesting samples.</summary>
+    /// <param name="timeout">Milliseconds to wait for the next request.</param>
+    public static void Play(int timeout, ManualResetEventSlim stopEvent)
+    {
+        using var scope = libraryLock.EnterScope();
+        if (!AwaitMainThread(FindDevices, stopEvent)) return;
+        var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = 2, freq = AudioClock.SampleRate };
+        var stream = SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, &Fill, 0);
+        if (stream == null) return;
+        SDL_ResumeAudioStreamDevice(stream);
+        long samples = AudioDevice.RequestedSamples, lastRequest = Environment.TickCount64;
+        while (!stopEvent.Wait(CheckInterval) && IsConnected && Environment.TickCount64 - lastRequest <= timeout)
+            if (samples != AudioDevice.RequestedSamples) (samples, lastRequest) = (AudioDevice.RequestedSamples, Environment.TickCount64);
+        SDL_DestroyAudioStream(stream);
+    }
+
+    /// <summary>Runs an action on the main thread, between two frames. Returns false if the program ends before that.</summary>
+    private static bool AwaitMainThread(Action action, ManualResetEventSlim stopEvent)
+    {
+        var isDone = new ManualResetEventSlim();
+        FrameLoop.Post(() =>
+        {
+            if (!stopEvent.IsSet) action();
+            isDone.Set();
+        });
+        return WaitHandle.WaitAny([stopEvent.WaitHandle, isDone.WaitHandle]) == 1;
+    }
+
+    /// <summary>Makes the library search for audio devices again. It only allows this on the main thread.</summary>
+    private static void FindDevices()
+    {
+        WindowLibrary.Load();
+        SilenceErrors();
+        SDL_PumpEvents();                                   // informs the main thread about lost devices; if their memory was released before that, the program would crash
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);
+        SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);
+    }
+
+    /// <summary>Turns off the error messages of Linux's sound library. Without an audio device, it would print several lines for each attempt to open one.</summary>
+    private static void SilenceErrors()
+    {
+        var setErrorHandler = (delegate* unmanaged[Cdecl]<delegate* unmanaged[Cdecl]<byte*, int, byte*, int, byte*, void>, int>)Native.Find("libasound.so.2", "snd_lib_error_set_handler");
+        if (setErrorHandler != null) _ = setErrorHandler(&Ignore);
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static void Ignore(byte* file, int line, byte* function, int error, byte* text) { }
+
+    /// <summary>Whether there is an audio device. When the last one disappears, the library continues to request samples, but discards them.</summary>
+    private static bool IsConnected
+    {
+        get
+        {
+            using var devices = SDL_GetAudioPlaybackDevices();
+            return devices is { Count: > 0 };
+        }
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static void Fill(nint data, SDL_AudioStream* stream, int bytes, int totalBytes)
+    {
+        Span<float> block = stackalloc float[BlockSize * 2];
+        for (int count = bytes / (2 * sizeof(float)); count > 0; count -= BlockSize)
+        {
+            var samples = block[..(Math.Min(count, BlockSize) * 2)];
+            AudioDevice.Fill(samples);
+            fixed (float* first = samples) SDL_PutAudioStreamData(stream, (nint)first, samples.Length * sizeof(float));
+        }
+    }
+}
