@@ -48,10 +48,14 @@ public sealed class AudioDevice : IDisposable
     /// <summary>Keeps a device open until the program ends. After each failure, doubles the time until the next attempt.</summary>
     private void RunThread()
     {
+        bool hasServer = false;
         for (int interval = MinRetryInterval; !stopEvent.IsSet;)
         {
             long start = Environment.TickCount64, samplesBefore = RequestedSamples;
-            SystemDevice.Play(interval + ReopenTimeout, stopEvent);
+            // While a sound server restarts, don't use its device directly, because the server could not open it any more.
+            if (SoundServer.Play(interval + ReopenTimeout, stopEvent)) hasServer = true;
+            else if (!hasServer) SystemDevice.Play(interval + ReopenTimeout, stopEvent);
+
             long samples = RequestedSamples - samplesBefore;
             if (samples == 0 && !stopEvent.IsSet) Log.WarnOnce("No audio device responds; the game continues without sound until one does");
             interval = samples > MaxLead * AudioClock.SampleRate ? MinRetryInterval : Math.Min(interval * 2, MaxRetryInterval);

@@ -6,7 +6,7 @@ using static SDL.SDL3;
 
 namespace Desktop;
 
-/// <summary>Plays sound on the system's default audio device.</summary>
+/// <summary>Plays sound on the system's default audio device. On Linux, only used if there is no <see cref="SoundServer"/>.</summary>
 internal static unsafe class SystemDevice
 {
     private const int CheckInterval = 250;                  // milliseconds between two checks whether the device still plays

@@ -18,7 +18,7 @@ internal static class WindowLibrary
         SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"u8);
         SDL_SetHint(SDL_HINT_PEN_TOUCH_EVENTS, "0"u8);
         SDL_SetHint(SDL_HINT_AUDIO_DEVICE_SAMPLE_FRAMES, "2048"u8);         // 43 ms; by default, the library only requests sound for the next 21 ms, which is too short for a busy machine
-        if (OperatingSystem.IsLinux()) SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "alsa"u8);        // its default device leads to the sound server; with the other drivers, the main thread would have to wait for the server
+        if (OperatingSystem.IsLinux()) SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "alsa"u8);        // the library would otherwise look for a sound server and wait for it; SoundServer does that without waiting
         SDL_Init(SDL_InitFlags.SDL_INIT_EVENTS);
     }
 }

@@ -4,11 +4,11 @@ namespace Desktop.Tests;
 
 public sealed class AudioDeviceTests
 {
-    [RecordedFact]
-    public void Sound_of_an_audio_source_is_played_by_the_audio_device()
+    [RecordedTheory, InlineData(false), InlineData(true)]
+    public void Sound_of_an_audio_source_is_played_by_the_audio_device(bool isDevice)
     {
         using var play = new Play();
-        using var server = new RecordedSound();
+        using var server = new RecordedSound(isDevice);
         using var device = new AudioDevice();
         AwaitDevice(play);
         AudioOutput.Gain = 1;
@@ -62,11 +62,11 @@ public sealed class AudioDeviceTests
         return false;
     }
 
-    [RecordedFact]
-    public void Sounds_advance_with_game_time_while_the_audio_device_does_not_respond()
+    [RecordedTheory, InlineData(false), InlineData(true)]
+    public void Sounds_advance_with_game_time_while_the_audio_device_does_not_respond(bool isDevice)
     {
         using var play = new Play();
-        using var server = new RecordedSound();
+        using var server = new RecordedSound(isDevice);
         using var device = new AudioDevice();
         AwaitDevice(play);
         var source = Objects.New("Speaker").Add<AudioSource>();
@@ -85,11 +85,11 @@ public sealed class AudioDeviceTests
         AwaitDevice(play);
     }
 
-    [RecordedFact]
-    public void Start_and_exit_do_not_wait_for_an_unresponsive_sound_server()
+    [RecordedTheory, InlineData(false), InlineData(true)]
+    public void Start_and_exit_do_not_wait_for_an_unresponsive_sound_server(bool isDevice)
     {
         using var play = new Play();
-        using var server = new RecordedSound();
+        using var server = new RecordedSound(isDevice);
         server.Freeze(true);
         var watch = Stopwatch.StartNew();
         using (new AudioDevice())
@@ -106,11 +106,11 @@ public sealed class AudioDeviceTests
         server.Freeze(false);
     }
 
-    [RecordedFact]
-    public void Audio_device_reconnects_to_a_restarted_sound_server()
+    [RecordedTheory, InlineData(false), InlineData(true)]
+    public void Audio_device_reconnects_to_a_restarted_sound_server(bool isDevice)
     {
         using var play = new Play();
-        using var server = new RecordedSound();
+        using var server = new RecordedSound(isDevice);
         using var device = new AudioDevice();
         AwaitDevice(play);
         server.Restart();
@@ -122,11 +122,11 @@ public sealed class AudioDeviceTests
         PlayToEnd(source);                                  // steps frames without a duration, so only the device can advance the sound
     }
 
-    [RecordedFact]
-    public void Audio_device_that_has_stopped_is_opened_again()
+    [RecordedTheory, InlineData(false), InlineData(true)]
+    public void Audio_device_that_has_stopped_is_opened_again(bool isDevice)
     {
         using var play = new Play();
-        using var server = new RecordedSound();
+        using var server = new RecordedSound(isDevice);
         using var device = new AudioDevice();
         AwaitDevice(play);
         var stream = server.Streams;

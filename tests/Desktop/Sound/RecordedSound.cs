@@ -7,12 +7,16 @@ namespace Desktop.Tests;
 /// <summary>A test that needs a sound server, which records what speakers would play.</summary>
 public sealed class RecordedFactAttribute : FactAttribute
 {
-    public RecordedFactAttribute()
-    {
-        foreach (var tool in (string[])["pulseaudio", "pactl", "parec"])
-            if (!Environment.GetEnvironmentVariable("PATH")!.Split(':').Any(folder => File.Exists(Path.Combine(folder, tool))))
-                Skip = $"{tool} is not installed";
-    }
+    public RecordedFactAttribute() => Skip = MissingTool is { } tool ? $"{tool} is not installed" : null;
+
+    internal static string? MissingTool => Array.Find(["pulseaudio", "pactl", "parec"],
+        static tool => !Environment.GetEnvironmentVariable("PATH")!.Split(':').Any(folder => File.Exists(Path.Combine(folder, tool))));
+}
+
+/// <summary>A <see cref="RecordedFactAttribute"/> with parameters.</summary>
+public sealed class RecordedTheoryAttribute : TheoryAttribute
+{
+    public RecordedTheoryAttribute() => Skip = RecordedFactAttribute.MissingTool is { } tool ? $"{tool} is not installed" : null;
 }
 
 /// <summary>An audio device whose sound is recorded: a separate sound server with a virtual output.</summary>
@@ -23,12 +27,14 @@ internal sealed class RecordedSound : IDisposable
     private Process server;
     private readonly MemoryStream recorded = new();
     private readonly Thread readerThread;
-    private readonly ConfiguredDevice device;
+    private readonly ConfiguredDevice? device;
 
-    public RecordedSound()
+    /// <param name="isDevice">Hides the server from the game, which then sees an ordinary device, as on other systems than Linux.</param>
+    public RecordedSound(bool isDevice)
     {
         server = StartServer();
-        device = new($"pulse server \"unix:{folder}/socket\"");
+        if (isDevice) device = new($"pulse server \"unix:{folder}/socket\"");
+        else Environ.Set("PULSE_SERVER", $"unix:{folder}/socket");
         Environ.Set("PULSE_COOKIE", $"{folder}/cookie");
         recorder = Run("parec", "-d", "card.monitor", "--latency-msec=20", "--format=float32le", "--rate=48000", "--channels=2", "--raw");
         readerThread = new Thread(() =>
@@ -93,7 +99,8 @@ internal sealed class RecordedSound : IDisposable
         recorder.Kill();
         readerThread.Join();
         Stop();
-        device.Dispose();
+        device?.Dispose();
+        Environ.Set("PULSE_SERVER", null);
         Environ.Set("PULSE_COOKIE", null);
         folder.Delete(recursive: true);
     }
