@@ -3,7 +3,6 @@ using NVorbis;
 namespace Desktop;
 
 /// <summary>Decodes the engine's sound files. Works on any thread, and without an audio device.</summary>
-/// <remarks>The graphics library also has a decoder, which is twice as fast. But with a damaged file, it would crash the program.</remarks>
 public static class SoundDecoder
 {
     public static void Register() => SoundFile.Decoder = Open;
@@ -12,7 +11,7 @@ public static class SoundDecoder
     {
         try
         {
-            return new Reader(name, new VorbisReader(new MemoryStream(file)));
+            return new Reader(name, new StreamDecoder(new OggPackets(file)));
         }
         catch (Exception)                                   // a damaged file can cause exceptions of any type; the caller logs the file's name
         {
@@ -20,7 +19,7 @@ public static class SoundDecoder
         }
     }
 
-    private sealed class Reader(string name, VorbisReader file) : ISoundReader
+    private sealed class Reader(string name, StreamDecoder decoder) : ISoundReader
     {
         private readonly float[] buffer = new float[4096];
 
@@ -28,7 +27,7 @@ public static class SoundDecoder
         {
             try
             {
-                while (samples.Length > 0 && file.ReadSamples(buffer, 0, Math.Min(buffer.Length, samples.Length)) is > 0 and var count)
+                while (samples.Length > 0 && decoder.Read(buffer, 0, Math.Min(buffer.Length, samples.Length)) is > 0 and var count)
                 {
                     for (int i = 0; i < count; i++) samples[i] = (short)Math.Clamp(MathF.Round(buffer[i] * 32768), short.MinValue, short.MaxValue);
                     samples = samples[count..];

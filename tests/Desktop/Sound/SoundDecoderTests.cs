@@ -1,3 +1,5 @@
+using System.Threading.Tasks;
+
 namespace Desktop.Tests;
 
 public sealed class SoundDecoderTests
@@ -43,6 +45,26 @@ public sealed class SoundDecoderTests
             byte[] file = [.. whole];
             for (int wrong = 0; wrong < 3; wrong++) file[Dice.Range(0, i % 2 == 0 ? 4000 : file.Length)] = (byte)Dice.Range(0, 256);
             SoundFile.Decoder!("damaged", file)?.Read(samples);
+        }
+    }
+
+    /// <summary>The checksums of these files are correct, so the damage reaches the decoder, which could try to read them forever.</summary>
+    [Fact]
+    public void Decoding_a_damaged_sound_file_ends()
+    {
+        using var play = new Play();
+        SoundDecoder.Register();
+        // The last page claims to end where it begins.
+        var emptyPage = Files.At("Audio/SFX/GiftOpen")[0].ReadBytes();
+        int last = emptyPage.AsSpan().LastIndexOf("OggS"u8), previous = emptyPage.AsSpan(0, last).LastIndexOf("OggS"u8);
+        emptyPage.AsSpan(previous + 6, 8).CopyTo(emptyPage.AsSpan(last + 6));
+        BitConverter.TryWriteBytes(emptyPage.AsSpan(last + 22), OggPackets.Checksum(emptyPage.AsSpan(last)));
+        // The file ends within a codebook.
+        var shortCodebook = Convert.FromBase64String("T2dnUwACAAAAAAAAAAABAAAAAAAAAD7pltYBHgF2b3JiaXMAAAAAAYC7AAAAAAAA8E8BAAAAAAC4AU9nZ1MAAAAAAAAAAAAAAQAAAAEAAABBtb7LAhARA3ZvcmJpcwAAAAAAAAAAAQV2b3JiaXMAQkNWAQAFAAAH");
+        foreach (var file in (byte[][])[emptyPage, shortCodebook])
+        {
+            var decoding = Task.Run(() => SoundFile.Decoder!("damaged", file)?.Read(new short[200_000]));
+            RealTimeWait.Until(() => decoding.IsCompletedSuccessfully);
         }
     }
 
