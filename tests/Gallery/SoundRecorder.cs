@@ -3,21 +3,33 @@ namespace Gallery;
 /// <summary>
 /// Records the sound of the game as a WAV file with a channel for each kind of sound: speech, music, ambience and effects. The volumes are those of the game.
 /// </summary>
+/// <remarks>
+/// A text file beside it, such as "sound.wav.txt", lists when each sound starts, its name and its length. The times are in seconds from the start of the file.
+/// </remarks>
 internal sealed class SoundRecorder : IDisposable
 {
     private const int Kinds = 4, BlockFrames = AudioClock.SampleRate / 100;
 
     private readonly BinaryWriter file;
+    private readonly StreamWriter list;
     private readonly float[][] sounds = [.. Enumerable.Range(0, Kinds).Select(static _ => new float[2 * BlockFrames])];
     private readonly float[] remaining = new float[2 * BlockFrames];
+    /// <summary>The last block in which each clip was playing.</summary>
+    private readonly Dictionary<AudioClip, int> lastBlocks = [];
     private double recordedSeconds = Clock.UnscaledTime;
+    private int block;
 
     public SoundRecorder(string path)
     {
         file = new(File.Create(path));
+        list = new(path + ".txt");
         WriteHeader();
         AudioOutput.HasDevice = true;                        // otherwise the frame loop would discard the samples
-        AudioOutput.SeparateOutput = clip => sounds[KindOf(clip)];
+        AudioOutput.SeparateOutput = clip =>
+        {
+            ListIfStarted(clip);
+            return sounds[KindOf(clip)];
+        };
     }
 
     /// <summary>Has to be called in each frame.</summary>
@@ -29,6 +41,7 @@ internal sealed class SoundRecorder : IDisposable
             AudioOutput.Pull(remaining);
             for (int i = 0; i < remaining.Length; i += 2)
                 foreach (var sound in sounds) file.Write((sound[i] + sound[i + 1]) / 2);
+            block++;
         }
     }
 
@@ -38,6 +51,13 @@ internal sealed class SoundRecorder : IDisposable
         file.Seek(0, SeekOrigin.Begin);
         WriteHeader();                                       // again, since the length is known now
         file.Dispose();
+        list.Dispose();
+    }
+
+    private void ListIfStarted(AudioClip clip)
+    {
+        if (!lastBlocks.TryGetValue(clip, out int lastBlock) || lastBlock < block - 1) list.WriteLine($"{block / 100f:F2} {clip.Name} {clip.Length:F2}");
+        lastBlocks[clip] = block;
     }
 
     /// <summary>Only music and ambience are in stereo.</summary>
