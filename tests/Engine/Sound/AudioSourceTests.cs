@@ -375,6 +375,60 @@ public sealed class AudioSourceTests
     }
 
     [Fact]
+    public void Loud_sound_is_lowered_without_distortion()
+    {
+        using var play = new Play();
+        var capture = new AudioCapture();
+        AudioOutput.Gain = 8;                                // amplifies the tone to twice the highest level
+        Source(AudioCapture.Tone(300)).Play();
+        play.Step();
+        Assert.InRange(capture.ListenLeft(10 * Block).Max(Math.Abs), 29000, 32000);
+        var samples = capture.ListenLeft(20 * Block);
+        Assert.InRange(samples.Max(), 29000, 32000);
+        // Nearly all power has to be at the pitch of the tone. Distortion would add overtones.
+        var (sin, cos) = (0.0, 0.0);
+        for (int i = 0; i < samples.Length; i++)
+        {
+            double angle = Math.Tau * 300 * i / AudioClock.SampleRate;
+            (sin, cos) = (sin + samples[i] * Math.Sin(angle), cos + samples[i] * Math.Cos(angle));
+        }
+        double power = samples.Sum(static sample => (double)sample * sample), tone = 2 * (sin * sin + cos * cos) / samples.Length;
+        Assert.InRange(1 - tone / power, 0, 0.0003);
+    }
+
+    [Fact]
+    public void Quiet_sound_regains_its_volume_smoothly_after_a_loud_one()
+    {
+        using var play = new Play();
+        var capture = new AudioCapture();
+        AudioSource quiet = Source(new("Constant", [.. Enumerable.Repeat((short)1000, AudioClock.SampleRate)], 1, AudioClock.SampleRate)), loud = Source(AudioCapture.Tone(300, 0.1f));
+        loud.PlayOneShot(loud.Clip, 1);
+        for (int i = 0; i < 7; i++) loud.PlayOneShot(loud.Clip, 1);
+        quiet.Play();
+        capture.Listen(10 * Block);                          // until the loud sound ends
+        var samples = capture.ListenLeft(20 * Block);
+        Assert.InRange(samples[0], 400, 600);
+        Assert.All(samples.Zip(samples.Skip(1)), static pair => Assert.InRange(pair.Second - pair.First, 0, 1));
+        Assert.Equal(1000, samples[^1]);
+    }
+
+    private sealed class BrokenFilter : Component, IAudioFilter
+    {
+        public void Process(float[] samples, int channels) => (samples[10], samples[20], samples[30]) = (float.NaN, float.PositiveInfinity, float.NegativeInfinity);
+    }
+
+    [Fact]
+    public void Invalid_samples_of_a_filter_are_silent_and_leave_the_others_unchanged()
+    {
+        using var play = new Play();
+        var capture = new AudioCapture();
+        Objects.New("Ears").Add<AudioListener>().Object.Add<BrokenFilter>();
+        play.Step();
+        Source(AudioCapture.Count(9000)).Play();
+        Assert.Equal(Enumerable.Range(1, Block).Select(static i => i is 6 or 11 or 16 ? 0 : i), capture.ListenLeft(Block));
+    }
+
+    [Fact]
     public void Many_loud_sounds_are_limited_without_allocating_and_only_one_shots_are_dropped()
     {
         using var play = new Play();

@@ -12,13 +12,17 @@ internal sealed class Mixer
     public const double BlockSeconds = (double)BlockFrames / AudioClock.SampleRate;
     /// <summary>If more sounds play at the same time, the quietest one-shots are ended, because the result would only be noise.</summary>
     private const int MaxSounds = 48;
+    /// <summary>The highest level of a sample in the output. Louder moments are lowered to it.</summary>
+    private const float MaxLevel = 0.95f;
+    /// <summary>By how much the volume can rise again in each block after a loud moment.</summary>
+    private const float Recovery = 0.05f;
 
     private readonly ConcurrentQueue<(Voice Voice, Playback Sound)> begun = new();
     private readonly List<Voice> voices = new(256);
     private readonly float[] voiceBuffer = new float[2 * BlockFrames], mix = new float[2 * BlockFrames];
     private int pulledSamples = 2 * BlockFrames;            // how many samples of the current block have already been returned by Pull
     private int isPulling;
-    private float volume = 1;
+    private float volume = 1, limiterGain = 1;
     private long now;
 
     // ---- Written by the main thread ----
@@ -92,9 +96,30 @@ internal sealed class Mixer
         for (int i = 0; i < mix.Length; i++)
         {
             volume += step;
-            mix[i] = Limit(mix[i] * volume);
+            mix[i] *= volume;
+            if (!float.IsFinite(mix[i])) mix[i] = 0;         // an invalid sample, such as that of a broken filter, would be a loud crack
         }
         volume = targetVolume;                              // corrects the rounding errors that have accumulated in the loop
+        LowerPeaks();
+    }
+
+    /// <summary>Makes loud moments quieter, so that no sample exceeds <see cref="MaxLevel"/>.</summary>
+    /// <remarks>The gain is the same for all sounds and changes gradually. Compressing each loud sample would distort the vowels of voices.</remarks>
+    private void LowerPeaks()
+    {
+        // The gain that the loudest sample allows, and the change per frame with which the gain is low enough for each sample in time.
+        float lowest = 1, steepest = 0;
+        for (int i = 0; i < mix.Length; i++)
+        {
+            float allowed = MaxLevel / Math.Abs(mix[i]);     // infinite for silence
+            lowest = Math.Min(lowest, allowed);
+            steepest = Math.Min(steepest, (allowed - limiterGain) / (i / 2 + 1));
+        }
+        if (lowest == 1 && limiterGain == 1) return;
+
+        float start = limiterGain, end = Math.Min(lowest, start + Recovery), change = steepest < 0 ? steepest : (end - start) / BlockFrames;
+        for (int i = 0; i < mix.Length; i++) mix[i] *= Math.Max(start + change * (i / 2 + 1), Math.Min(start, end));
+        limiterGain = end;
     }
 
     private void DropQuietest()
@@ -109,12 +134,5 @@ internal sealed class Mixer
                 (quietest, lowestLoudness) = (sound, loudness);
             }
         if (quietest is not null) quietest.MustEnd = true;
-    }
-
-    /// <summary>Leaves samples of up to 0.8 unchanged, and compresses larger ones to stay below 1, so that many loud sounds never crackle.</summary>
-    private static float Limit(float x)
-    {
-        float size = Math.Abs(x);
-        return size <= 0.8f ? x : MathF.CopySign(0.8f + 0.2f * MathF.Tanh((size - 0.8f) * 5), x);
     }
 }
