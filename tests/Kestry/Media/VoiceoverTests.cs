@@ -166,6 +166,21 @@ public sealed class VoiceoverTests : IDisposable
     }
 
     [Fact]
+    public void Effects_are_lowered_while_a_voiceover_is_playing()
+    {
+        Create<AddressableVoiceover>("Long", seconds: 3);
+        _fixture.Audio.NarratorAudioSource!.Mute = true;     // mutes the voiceover, so that only the effect is measured
+        Narrator.EffectsVolume = 0.25f;
+        _fixture.Audio.PlaySFX(_fixture.Clip("effect"));
+        Do("0.5");
+        float before = _fixture.Level;
+        Do("Long 1");
+        Assert.Equal(before / 4, _fixture.Level, 0.01f);
+        Do("3");
+        Assert.Equal(before, _fixture.Level, 0.01f);
+    }
+
+    [Fact]
     public void Repeated_request_does_not_unload_the_clip_that_is_playing()
     {
         Create<AddressableVoiceover>("A", seconds: 1);

@@ -11,8 +11,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     /// <summary>A voiceover that can't be repeated yet.</summary>
     private record struct Cooldown(VoiceoverResource Resource, double SecondsLeft);
 
-    /// <summary>By how much the volume of the music changes per second when a voiceover starts or ends.</summary>
-    private const float MusicFadeSpeed = 2;
+    /// <summary>By how much the volume of music and effects changes per second when a voiceover starts or ends.</summary>
+    private const float FadeSpeed = 2;
 
     private static AudioSource? s_defaultAudioSource;
 
@@ -49,6 +49,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     /// <summary>The volume of all music while a voiceover is playing, as a factor from 0 to 1.</summary>
     public float MusicVolume { get; set; } = 1;
+    /// <summary>The volume of all sound effects while a voiceover is playing, as a factor from 0 to 1.</summary>
+    public float EffectsVolume { get; set; } = 1;
 
     public override void Initialize()
     {
@@ -125,8 +127,12 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         double now = AudioClock.Dsp, elapsed = now - _previousDspTime;
         _previousDspTime = now;
-        // Without focus, the voiceovers are paused, but they have not ended. So the music has to stay at its lowered volume until the app has focus again.
-        if (App.IsFocused) UpdateMusicVolume(elapsed);
+        // Without focus, the voiceovers are paused, but they have not ended. So other sounds have to stay at their lowered volume until the app has focus again.
+        if (App.IsFocused)
+        {
+            UpdateVolume(Sounds.Music, MusicVolume, elapsed);
+            UpdateVolume(Sounds.Effects, EffectsVolume, elapsed);
+        }
         if (IsPaused) return;
         EndFinished(elapsed);
         UpdateCooldowns(elapsed);
@@ -175,10 +181,10 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         }
     }
 
-    private void UpdateMusicVolume(double elapsed)
+    private void UpdateVolume(Sounds kind, float volumeDuringVoiceover, double elapsed)
     {
-        var music = AudioPause.GroupOf(Sounds.Music);
-        music.Volume = Maths.MoveTowards(music.Volume, IsPlaying ? MusicVolume : 1, MusicFadeSpeed * (float)elapsed);
+        var group = AudioPause.GroupOf(kind);
+        group.Volume = Maths.MoveTowards(group.Volume, IsPlaying ? volumeDuringVoiceover : 1, FadeSpeed * (float)elapsed);
     }
 
     private void StartQueueOrIgnore(ManagedVoiceover voiceover)

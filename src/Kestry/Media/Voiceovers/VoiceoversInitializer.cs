@@ -26,13 +26,14 @@ public sealed class VoiceoversSettings : ModuleSettings
 public sealed class VoiceoversInitializer : ModuleInitializer<VoiceoversSettings>
 {
     /// <summary>Low enough that the consonants of a voiceover stay audible.</summary>
-    private const float MusicVolume = 0.4f;
+    private const float MusicVolume = 0.4f, EffectsVolume = 0.4f;
 
     public override bool IsModuleInitialized => !VoiceoverManager.IsInstanceNull;
 
     protected override void InitializeModule()
     {
-        (VoiceoverManager.Instance.IsEnabled, VoiceoverManager.Instance.MusicVolume) = (Settings!.IsAudioEnabled, MusicVolume);
+        var manager = VoiceoverManager.Instance;
+        (manager.IsEnabled, manager.MusicVolume, manager.EffectsVolume) = (Settings!.IsAudioEnabled, MusicVolume, EffectsVolume);
         OnSuccess();
     }
 }
