@@ -44,8 +44,9 @@ public sealed class TracingTests : IDisposable
     [Fact]
     public void Tracing_continues_where_the_touch_was_lifted_or_left_the_path()
     {
-        int completed = 0;
+        int completed = 0, refused = 0;
         _tracing.Completed += _ => completed++;
+        _tracing.Refused += _ => refused++;
         _tracing.PrepareForTracing(Enumerable.Range(0, 21).Select(static i => new Vector3(i * 2 - 20, 0, 0)), new LineRendererTracingVisual(_line), _camera);
         Assert.Equal(1, _line.PointCount);
 
@@ -54,10 +55,12 @@ public sealed class TracingTests : IDisposable
         _play.Hand.Lift();                                    // lifts the finger halfway along the path
         Assert.Equal((10, 1), (_line.PointCount, _tracing.FailureCount));
         Assert.InRange(MaxCursorHeight(), 2, 4);             // the cursor shows where to continue
+        Assert.Equal(1, refused);
 
         _play.Hand.Tap(new(1000, 300));                       // beside the path
         Assert.Equal((10, 1), (_line.PointCount, _tracing.FailureCount));
         Assert.InRange(MaxCursorHeight(), 2, 4);
+        Assert.Equal(2, refused);
         _play.Hand.Drag(new(620, 360), new(740, 360), frames: 30);
         Assert.Equal((15, 1), (_line.PointCount, _tracing.FailureCount));
         _play.Hand.Move(new(740, 500));                       // too far away from the path

@@ -26,6 +26,8 @@ public sealed class TracingHandler : Component, ITouchable
 
     /// <summary>Raised for each point that is reached.</summary>
     public event Action<TracingHandler>? Advanced;
+    /// <summary>Raised when the cursor hops, because a touch has left the path, or is too far from the end of the line.</summary>
+    public event Action<TracingHandler>? Refused;
     /// <summary>Raised when the whole path has been traced.</summary>
     public event Action<TracingHandler>? Completed;
 
@@ -68,7 +70,7 @@ public sealed class TracingHandler : Component, ITouchable
 
     protected override void OnDestroyed()
     {
-        Advanced = Completed = null;
+        Advanced = Refused = Completed = null;
         _jump?.Kill();
         _camera = null;
         _pointsReached.Clear();
@@ -180,6 +182,7 @@ public sealed class TracingHandler : Component, ITouchable
     {
         if (_cursor == null || _jump is { IsAlive: true }) return;
         _jump = _cursor.JumpLocalTo(_cursor.LocalPosition, _traceFailureRange / 3, 2, JumpSeconds);
+        Guard.Raise(Refused, this);
     }
 
     private void ResetPointsReached()
