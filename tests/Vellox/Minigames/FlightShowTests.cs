@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
@@ -172,6 +173,18 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
+    public void Drawing_in_the_wrong_direction_is_audible_but_no_mistake()
+    {
+        StepOnTheStar();
+        Choose("Upper1", "Upper3", "Upper4");
+        Draw("Circle", part: 0.3f, isReversed: true);
+        Assert.Contains(AudioManager.Instance.SFXAudioSourceList, static source => source is { IsPlaying: true, Clip.Name: "NotYet" });
+        _play.Hand.Lift();
+        Draw("Circle", part: 1);
+        Assert.Equal("+10", AwaitScore());
+    }
+
+    [Fact]
     public void Travelling_during_a_flight_does_not_return_to_the_town()
     {
         StepOnTheStar();
@@ -272,10 +285,11 @@ public sealed class FlightShowTests : IDisposable
         _play.StepFor(0.5f);
     }
 
-    private void Draw(string figure, float part, float secondsPerPoint = 0)
+    private void Draw(string figure, float part, float secondsPerPoint = 0, bool isReversed = false)
     {
         var camera = Objects.Find("FlightShow")!.InChildren<Camera>()!;
         var points = Resources.Load<MoveDefinition>("FlightShow/Moves/" + figure)!.MoveSplineDefinition.Spline!.Rasterize(50)!;
+        if (isReversed) points = [.. points.Reverse()];
         foreach (var point in points[..(int)(points.Length * part)])
         {
             _play.Hand.Move(camera.WorldToScreen(point.Position).XY());

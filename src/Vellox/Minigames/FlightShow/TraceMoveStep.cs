@@ -1,3 +1,4 @@
+using Kestry.Core;
 using Kestry.Splines.Extensions;
 using Kestry.Tracing;
 using Kestry.Vellox.Audio;
@@ -28,6 +29,8 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     public AssetReference? AmazingScorePrefabReference { get; set; }
     public AssetReference? GreatScorePrefabReference { get; set; }
     public AssetReference? OopsScorePrefabReference { get; set; }
+    /// <summary>Played when the player draws in the wrong direction, or leaves the figure.</summary>
+    public AudioClip? RefusedSFX { get; set; }
 
     public override bool IsLoaded =>
         Character is not null && QuitHandler is not null && _stepTimerMeter is not null && _tracingHandler is not null && _splineImage is { OverrideSprite: not null };
@@ -56,6 +59,7 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
             _narration!.ReportProgress();
             _stepTimerMeter?.HoldMeterTimer(DrawingPause);
         };
+        _tracingHandler.Refused += _ => CoreServices.Get<IAudioService>()?.PlaySFX(RefusedSFX, isStageSFX: false);
         _canvas = instance.InChildren<Canvas>(inactive: true)!;
         _canvas.Camera = RootTransform!.Object.InChildren<Camera>(inactive: true);
         _splineImage = _canvas.Object.InChildren<Image>(inactive: true)!;
@@ -137,11 +141,13 @@ public sealed class TraceMoveStepAsset : MinigameStepAsset
     [Authored] private AssetReference? _amazingScorePrefabReference = null;
     [Authored] private AssetReference? _greatScorePrefabReference = null;
     [Authored] private AssetReference? _oopsScorePrefabReference = null;
+    [Authored] private AudioClip? _refusedSFX = null;
 
     public override IMinigameStep Instantiate() => new TraceMoveStep
     {
         CharacterPrefabReference = _characterPrefabReference, CharacterStartPosition = _characterStartPosition, QuitHandlerPrefabReference = _quitHandlerPrefabReference,
         ActivityTimerPrefabReference = _activityTimerPrefabReference, TraceSplinePrefabReference = _traceSplinePrefabReference,
-        AmazingScorePrefabReference = _amazingScorePrefabReference, GreatScorePrefabReference = _greatScorePrefabReference, OopsScorePrefabReference = _oopsScorePrefabReference
+        AmazingScorePrefabReference = _amazingScorePrefabReference, GreatScorePrefabReference = _greatScorePrefabReference, OopsScorePrefabReference = _oopsScorePrefabReference,
+        RefusedSFX = _refusedSFX
     };
 }
