@@ -118,6 +118,15 @@ public sealed class TreasureHuntTests : IDisposable
         BringBack(next);
     }
 
+    [Fact]
+    public void Every_item_is_lost_once_before_any_is_lost_again()
+    {
+        int free = Resources.Load<TreasureHuntData>("Quests/Hunts/SaltmereBay")!.TreasureHuntItemDatas!.Count - QuestGivers.Length;
+        Assert.InRange(free, 3, 20);                         // with fewer items, children soon hear the same request again
+        var next = Enumerable.Range(0, 3 * free).Select(static _ => CoreServices.Get<ITreasureHuntService>()!.GetAvailableItem()).ToList();
+        Assert.All(next.Chunk(free), round => Assert.Equal(free, round.Distinct().Count()));
+    }
+
     /// <summary>
     /// Returns the spawn point that is farthest from the position. Spawn points have no quest giver and no exit nearby that would react to the character.
     /// </summary>

@@ -26,8 +26,8 @@ public interface ITreasureHuntService : IActivityService
     TreasureHuntSpawnData GetAvailableSpawnData();
     TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data);
     /// <summary>
-    /// Chooses the item that an NPC loses next. Returns a random item that is not lost already, and that no NPC has lost in its previous hunt. Returns null if
-    /// there is none.
+    /// Chooses the item that an NPC loses next. Returns an item that is not lost already, and that no NPC has lost in its previous hunt. Returns null if there is
+    /// none. The order is random, but every item is used once before any item is used again.
     /// </summary>
     TreasureHuntDataLoader? GetAvailableItem();
     /// <summary>Shows or hides the NPCs and lost items of all treasure hunts, including those that are still loading.</summary>
@@ -49,7 +49,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
     private readonly Handle<TreasureHuntData>? _treasureHuntDataHandle;
     private readonly List<TreasureHuntDataLoader> _itemDataLoaders = [];
-    /// <summary>The items that were loaded successfully.</summary>
+    /// <summary>The items that were loaded successfully, in the order in which they will be lost.</summary>
     private List<TreasureHuntDataLoader> _items = [];
     private readonly QuestGivers _givers = new();
     private readonly List<TreasureHuntActivityManager> _hunts = [];
@@ -157,7 +157,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
         if (_areHuntsCreated || !AreAllAssetsLoaded || !_givers.AreLoaded || !_itemDataLoaders.TrueForAll(static loader => loader.IsLoaded)) return;
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areHuntsCreated = true;
-        _items = [.. _itemDataLoaders.Where(static loader => loader.Item != null)];
+        _items = [.. _itemDataLoaders.Where(static loader => loader.Item != null).OrderBy(static _ => Dice.Value)];
         foreach (var item in _items) item.Item!.SetEnable(false);                 // hidden until a hunt uses the item
         int i = 0;
         foreach (var giver in _givers.All.Take(_items.Count))
@@ -187,8 +187,10 @@ public sealed class TreasureHuntService : ITreasureHuntService
 
     public TreasureHuntDataLoader? GetAvailableItem()
     {
-        var available = _items.FindAll(item => !_hunts.Exists(hunt => hunt.LostItem == item));
-        return available.Count > 0 ? Dice.Pick(available) : null;
+        if (_items.Find(item => !_hunts.Exists(hunt => hunt.LostItem == item)) is not { } next) return null;
+        _items.Remove(next);
+        _items.Add(next);
+        return next;
     }
 
     public void SetActivityVisibility(bool shown)
