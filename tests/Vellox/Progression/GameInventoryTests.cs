@@ -34,9 +34,12 @@ public sealed class GameInventoryTests : IDisposable
         var counter = rewards.GetCounter("Shimmer")!;
 
         bool wasPaint = false;
+        int previousThreshold = 20;
         for (int gift = 1; gift <= 60; gift++)
         {
-            Assert.Equal(20, counter.Threshold);            // a quest also earns 20 points, which is enough for one gift
+            // A quest earns 20 points, which is enough for each of the first gifts. Later ones cost more, but never more than two quests.
+            Assert.InRange(counter.Threshold, previousThreshold, gift <= 12 ? 20 : 40);
+            previousThreshold = counter.Threshold;
             while (!rewards.HasEarnedRewards) counter.Value++;
             var items = rewards.EarnedRewardsToItems.Single().Value;
             bool isCupcake = items is [{ ID: "Cupcake" }], isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });
