@@ -66,7 +66,7 @@ public sealed class PlayerCharacterTouch : Prop
     {
         base.OnTouchEnded(touch);
         if (touch.Phase == TouchPhase.Canceled || Navigator is not { } navigator) return;
-        CoreServices.Get<IAudioService>()?.PlaySFX(_laugh, isStageSFX: true);
+        CoreServices.Get<IAudioService>()?.PlayVariedSFX(_laugh, isStageSFX: true);
         if (navigator.IsOnAnchor)
         {
             Body?.PlayGesture(IdleGesture.Giggle);

@@ -43,6 +43,20 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         Assert.InRange(Vector3.Distance(Position, start), 0, 0.1f);
     }
 
+    [Fact]
+    public void Laughs_of_a_character_vary_in_pitch()
+    {
+        var pitches = new HashSet<float>();
+        for (int i = 0; i < 3; i++)
+        {
+            play.Hand.Tap(Head);
+            pitches.Add(Objects.FindActive<AudioSource>().Single(static source => source is { IsPlaying: true, Clip.Name: "LaughTansy" }).Pitch);
+            play.StepFor(3);
+        }
+        Assert.Equal(3, pitches.Count);
+        Assert.All(pitches, static pitch => Assert.InRange(pitch, 0.95f, 1.05f));
+    }
+
     [Theory, InlineData(true), InlineData(false)]
     public void Held_or_dragged_touch_leads_the_character(bool isDragged)
     {

@@ -1,4 +1,3 @@
-using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Vellox.Audio;
 
@@ -19,7 +18,6 @@ public sealed class HoofSound
 public sealed class HoofSteps : Component
 {
     private const float RayHeight = 0.5f;                   // metres
-    private const float MaxPitchChange = 0.05f;             // up to 5 % higher or lower
 
     /// <summary>The first entry that matches the ground is used.</summary>
     [Authored] private HoofSound[] _sounds = [];
@@ -39,14 +37,12 @@ public sealed class HoofSteps : Component
         }
     }
 
-    /// <summary>Plays a random clip at a slightly different pitch each time. If there are several clips, none is played twice in a row.</summary>
+    /// <summary>Plays a random clip. If there are several clips, none is played twice in a row.</summary>
     private void Play(AudioClip[] clips)
     {
         int index = Dice.Range(0, clips.Length);
         if (ReferenceEquals(clips[index], _lastClip)) index = (index + 1) % clips.Length;
-        CoreServices.Get<IAudioService>()?.PlaySFX(_lastClip = clips[index], isStageSFX: true);
-        var manager = AudioManager.IsInstanceNull ? null : AudioManager.Instance;
-        if (manager?.GetCurrentSFXAudioSource() is { } source && source.Clip == _lastClip) source.Pitch = 1 + Dice.Range(-MaxPitchChange, MaxPitchChange);
+        CoreServices.Get<IAudioService>()?.PlayVariedSFX(_lastClip = clips[index], isStageSFX: true);
     }
 
     /// <summary>
