@@ -90,7 +90,7 @@ def sofa_03(colour="sea"):
     return join(hull, woven(sail, seats), mast, flag, [ball(.05, "honey", ENAMEL, 6).move(x * 1.02, .45, 1.32) for x in (-.92, .92)])
 
 
-def armchair_01(colour="apricot"):
+def armchair_01(colour="sea"):
     """An open shell with a cushion in it."""
     ribs = []
     for i in range(-4, 5):
