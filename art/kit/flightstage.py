@@ -130,10 +130,10 @@ GUESTS = [
     (Look("C9D8E8", "white", "deep", "sky", "honey", STAR, brush, tail_plume), -40),
     (Look("EFC3B6", "cream", "coral", "rose", "teal", STAR, feathers, tail_plume, (straw_hat,)), 20),
     (Look("F7EBD3", "white", "apricot", "honey", "coral", STAR, brush, tail_plume, (scarf,), size=.94), -48),
-    (HEROES["garrow"], -72),
-    (HEROES["tansy"], 72),
-    (replace(HEROES["coralie"], crest=full_coils), -68),
-    (HEROES["brisa"], 64),
+    (HEROES["garrow"], -48),
+    (HEROES["tansy"], 50),
+    (replace(HEROES["coralie"], crest=full_coils), 52),
+    (HEROES["brisa"], 50),
     (Look("B98A66", "cream", "cream", "oat", "coral", STAR, pompoms, tail_plume, (straw_hat,)), -12),
     (Look("E8D3AC", "cream", "moss", "leaf", "plum", STAR, brush, tail_plume), 34),
     (Look("A893C4", "cream", "honey", "cream", "deep", STAR, feathers, tail_plume, (kerchief,)), 0),
@@ -149,7 +149,7 @@ def guest(look, turn):
     trotling.felt = coarse if look.glyph is STAR else felt  # players look at Wrenna's friends, whose manes need smooth edges
     build, whole = hero(look)
     _, y, z = build.joint("at.hat")
-    return whole.move(0, -y, .18 - z).turn(z=180 + turn).scale(1.55 / look.size ** .5)
+    return whole.move(0, -y, .18 - z).turn(z=180 + turn).turn(x=20).scale(1.55 / look.size ** .5)
 
 
 def seen(shape):
