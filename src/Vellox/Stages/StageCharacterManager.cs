@@ -1,3 +1,4 @@
+using Kestry.Animations;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Hotspots;
@@ -26,6 +27,7 @@ public sealed class StageCharacterManager
     public static string LastSelectedCharacterId { get; set; } = "";
 
     private static readonly Tag[] s_activeCharacterTags = [StageTags.PlayerCharacter, StageTags.TokenLooter];
+    private static readonly AnimatorParameter s_hop = new("HappyDanceTrigger");
     private static readonly TaggedGameObjectLocator s_locator = new();
     private static readonly List<SceneObject> s_exits = [];
     private static readonly NavigationPath s_path = new();
@@ -137,6 +139,7 @@ public sealed class StageCharacterManager
     {
         ArgumentNullException.ThrowIfNull(character);
         if (character.SceneObject?.Transform is not { } transform) return;
+        bool isFirstChoice = LastSelectedCharacterId.Length == 0;
         LastSelectedCharacterId = character.ID;
         var parent = Stage.GetNearest<Transform>(StageTags.CharactersAnchor, _stage.Transform, Vector3.Zero);
         transform.SetParent(parent);
@@ -163,7 +166,15 @@ public sealed class StageCharacterManager
             SwapInActivity(character, transform, previous);
             AttachProbes(transform, initialProbeSet: false);
         }
-        else AttachProbes(transform, initialProbeSet: true);
+        else
+        {
+            AttachProbes(transform, initialProbeSet: true);
+            if (isFirstChoice)
+            {
+                PlayAppearance(character);
+                character.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(s_hop);
+            }
+        }
         navigator?.Agent?.WasSent = false;                  // the exits of this stage ignore the character until the player sends it somewhere
 
         if (AudioListenerComponent is { } listener)
@@ -187,15 +198,21 @@ public sealed class StageCharacterManager
         var positions = FindPositions(previousCharacter, center, agent);
         if (!positions.Any(CanReachExitFrom)) Place(character, positions.First());
         if (Stage.GetStageCamera(_stage) is { } camera && character.SceneObject?.Transform is { } transform) FaceCamera(transform, camera);
-        if (character.GetCachedComponent<ParticleSystem>() is not { } appearance) return;
-        appearance.Play();
-        character.GetCachedComponent<CharacterAudioReaction>()?.PlayCharacterPoofIn();
+        PlayAppearance(character);
 
         bool CanReachExitFrom(Vector3 position)
         {
             Place(character, position);
             return agent is null || CanReachExit(agent);
         }
+    }
+
+    /// <summary>Plays the puff of wool in which a character arrives, if it has one.</summary>
+    private static void PlayAppearance(ICharacter character)
+    {
+        if (character.GetCachedComponent<ParticleSystem>() is not { } appearance) return;
+        appearance.Play();
+        character.GetCachedComponent<CharacterAudioReaction>()?.PlayCharacterPoofIn();
     }
 
     /// <summary>Returns positions where the new character can appear, the best ones first. Evaluated lazily, because each further search takes time.</summary>

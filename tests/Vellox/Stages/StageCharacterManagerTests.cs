@@ -61,6 +61,23 @@ public sealed class StageCharacterManagerTests
     }
 
     [Fact]
+    public void First_chosen_character_arrives_in_a_puff_of_wool_and_hops()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        var characters = CoreServices.Get<ICharactersService>()!;
+        Assert.True(IsInPuff());
+        play.StepUntil(() => characters.ActiveCharacter!.GetCachedComponent<ICharacterAnimator>()!.MainAnimator!.Current(0).Is("HappyDance"), seconds: 0.5f);
+
+        play.OpenMap();
+        play.TapOnMap("Beach");
+        play.StepUntil(() => Game.ActiveStage is { Name: "Beach" } && characters.ActiveCharacter?.SceneObject is not null);
+        Assert.False(IsInPuff());                            // the character has come along
+
+        bool IsInPuff() => characters.ActiveCharacter!.GetCachedComponent<ParticleSystem>()!.IsAlive;
+    }
+
+    [Fact]
     public void Previous_character_does_not_move_when_another_one_is_chosen()
     {
         using var play = new Play();
