@@ -35,17 +35,17 @@ public sealed class VaseAnimatorTests
         Assert.Equal(1.4f, body.LocalPosition.Y, 0.05f);
     }
 
-    /// <summary>If the near plane cut the muzzle of the NPC, the player would look into a hollow head.</summary>
+    /// <summary>If the near plane cut a muzzle, the player would look into a hollow head.</summary>
     [Theory, InlineData("mare"), InlineData("stallion")]
-    public void NPC_in_the_thank_you_scene_is_not_cut_off_by_the_camera(string model)
+    public void Characters_in_the_thank_you_scene_are_not_cut_off_by_the_camera(string model)
     {
         using var play = new Play();
         var visuals = Objects.Copy(Resources.Load<SceneObject>("Skills/Hoofprints/Mending")!).Need<TansySkillPayoffVisuals>();
         visuals.Transform.Position = new(0, 0, -500);
-        var body = Objects.Copy(Resources.Load<SceneObject>("Models/Crowd/" + model)!);
-        body.Add<Animator>().Controller = Resources.Load<Controller>("Animation/Trotling");
-        visuals.SetNpc(body, isStallion: model == "stallion");
-        Objects.Destroy(body);
+        var (npc, helper) = (CreateBody("Models/Crowd/" + model), CreateBody("Models/tansy"));
+        visuals.SetBodies(npc, isStallion: model == "stallion", helper);
+        Objects.Destroy(npc);
+        Objects.Destroy(helper);
         visuals.Object.SetActive(true);
         var camera = CameraManager.Instance.GUICamera!.Transform;
         float nearest = float.PositiveInfinity;
@@ -53,6 +53,13 @@ public sealed class VaseAnimatorTests
             foreach (var renderer in visuals.Object.AllInChildren<SkinnedRenderer>())
                 nearest = Math.Min(nearest, GetNearestVertex(renderer) - camera.Position.Z);
         Assert.InRange(nearest, 10, 400);
+
+        static SceneObject CreateBody(string model)
+        {
+            var body = Objects.Copy(Resources.Load<SceneObject>(model)!);
+            body.Add<Animator>().Controller = Resources.Load<Controller>("Animation/Trotling");
+            return body;
+        }
     }
 
     private static float GetNearestVertex(SkinnedRenderer renderer)

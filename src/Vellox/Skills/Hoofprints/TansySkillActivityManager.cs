@@ -1,8 +1,10 @@
+using Kestry.Characters;
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Tagging;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.Events;
 using Kestry.Vellox.Locations;
 using Kestry.Vellox.TansySkill;
@@ -131,7 +133,9 @@ public sealed class TansySkillActivityManager : SkillMission
 
     protected override void OnGiverLeaving()
     {
-        if (_trotling != null) _assetHelper.PayoffVisuals!.SetNpc((_trotling.AssetInstance as SceneObject)?.InChildren<Animator>()?.Object, _trotling.IsStallion);
+        if (_trotling == null) return;
+        var helper = CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterAnimator>()?.MainAnimator?.Object;
+        _assetHelper.PayoffVisuals!.SetBodies((_trotling.AssetInstance as SceneObject)?.InChildren<Animator>()?.Object, _trotling.IsStallion, helper);
     }
 
     protected override void ActivatePayoff()

@@ -7,11 +7,11 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>An animation in front of the whole stage: two halves of a vase become one, and the NPC that broke it says thanks.</summary>
+/// <summary>An animation in front of the whole stage: two halves of a vase become one, and the NPC that broke it says thanks to the character that repaired it.</summary>
 /// <remarks>The animation starts each time this object is activated.</remarks>
 public sealed class TansySkillPayoffVisuals : Component
 {
-    private const float OwnerHeight = 1.6f, OwnerRiseDuration = 0.5f;         // metres, seconds
+    private const float BodyHeight = 1.6f, RiseDuration = 0.5f;               // metres, seconds
 
     private static readonly int WhiteRatioPropertyID = Material.PropertyId("_WhiteRatio"), MainTexPropertyID = Material.PropertyId("_MainTex"), AlphaScalePropertyID = Material.PropertyId("_AlphaScale");
 
@@ -31,13 +31,13 @@ public sealed class TansySkillPayoffVisuals : Component
     [Authored] private float _vaseGlowAlphaScaleMax = 3;
     [Authored] private float _endFadeStart = 4.5f, _endFadeDuration = 1;
     [Authored] private AudioClip? _vaseFixSFX = null, _vaseShineSFX = null;
-    /// <summary>Where the NPC rises into view when the vase is repaired.</summary>
-    [Authored] private Transform? _ownerSpot = null;
+    /// <summary>Where the NPC and the character that helped rise into view when the vase is repaired.</summary>
+    [Authored] private Transform? _ownerSpot = null, _helperSpot = null;
     [Authored] private VoiceoverResource? _mareThanks = null, _stallionThanks = null;
 
     private readonly List<IUIElement> _hiddenControls = [];
     private Sequence? _payoffSequence;
-    private SceneObject? _owner;
+    private SceneObject? _owner, _helper;
     private VoiceoverResource? _thanks;
 
     public event Action? SequenceCompleted;
@@ -52,7 +52,7 @@ public sealed class TansySkillPayoffVisuals : Component
     {
         _payoffSequence?.Kill();
         _payoffSequence = null;
-        RemoveOwner();
+        RemoveBodies();
         ShowControls();
     }
 
@@ -92,14 +92,14 @@ public sealed class TansySkillPayoffVisuals : Component
 
         sequence.Insert(repairTime, Tweens.Value(0, 1, _vaseGlowDuration, SetVaseGlow)).Insert(repairTime, Tweens.Value(0, _vaseGlowAlphaScaleMax, _vaseGlowDuration, SetGlowAlphaScale));
         sequence.InsertCallback(repairTime, Thank);
-        sequence.Insert(repairTime, Tweens.Value(0, 1, OwnerRiseDuration, RaiseOwner).Ease(Ease.OutBack));
+        sequence.Insert(repairTime, Tweens.Value(0, 1, RiseDuration, RaiseBodies).Ease(Ease.OutBack));
         sequence.InsertCallback(repairTime + _vaseGlowDuration, GlowFilled);
         sequence.Insert(_vaseGlowDownStart, Tweens.Value(1, 0, _vaseGlowDownDuration, SetVaseGlow));
         sequence.Insert(_vaseGlowDownStart, Tweens.Value(_vaseGlowAlphaScaleMax, 1, _vaseGlowDownDuration, SetGlowAlphaScale));
 
         sequence.Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetVaseAlpha)).Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetGlowAlphaScale));
         sequence.Insert(_endFadeStart, Tweens.Value(_fadeBackgroundBaseAlpha, 0, _endFadeDuration, SetBackgroundAlpha));
-        sequence.Insert(_endFadeStart, Tweens.Value(1, 0, OwnerRiseDuration, RaiseOwner).Ease(Ease.InBack));
+        sequence.Insert(_endFadeStart, Tweens.Value(1, 0, RiseDuration, RaiseBodies).Ease(Ease.InBack));
         sequence.OnComplete(Complete);
         return sequence;
     }
@@ -119,38 +119,53 @@ public sealed class TansySkillPayoffVisuals : Component
         PlaySound(_vaseShineSFX);
     }
 
-    // ---- NPC ----
+    // ---- NPC and helper ----
 
-    /// <summary>Copies the NPC for this animation. The original is unloaded before the animation starts.</summary>
-    /// <param name="body">Model of the NPC. If null, the animation plays without an NPC.</param>
-    public void SetNpc(SceneObject? body, bool isStallion)
+    /// <summary>Copies the NPC and the character that helped it for this animation. The NPC is unloaded before the animation starts.</summary>
+    /// <param name="npc">Model of the NPC. If null, the animation plays without an NPC.</param>
+    /// <param name="helper">Model of the character. If null, the animation plays without it.</param>
+    public void SetBodies(SceneObject? npc, bool isStallion, SceneObject? helper)
     {
-        RemoveOwner();
+        RemoveBodies();
         _thanks = isStallion ? _stallionThanks : _mareThanks;
-        if (_ownerSpot == null || body == null) return;
-        _owner = Objects.Copy(body, _ownerSpot);
-        _owner.SetActive(false);
-        _owner.Transform.LocalRotation = Quaternion.Identity;
-        foreach (var part in _owner.AllInChildren<Transform>(inactive: true)) part.Object.Layer = Object.Layer;
+        (_owner, _helper) = (CopyTo(_ownerSpot, npc), CopyTo(_helperSpot, helper));
     }
 
-    private void RemoveOwner()
+    private SceneObject? CopyTo(Transform? spot, SceneObject? body)
+    {
+        if (spot == null || body == null) return null;
+        var copy = Objects.Copy(body, spot);
+        copy.SetActive(false);
+        copy.Transform.LocalRotation = Quaternion.Identity;
+        foreach (var part in copy.AllInChildren<Transform>(inactive: true)) part.Object.Layer = Object.Layer;
+        return copy;
+    }
+
+    private void RemoveBodies()
     {
         Objects.Destroy(_owner);
-        (_owner, _thanks) = (null, null);
+        Objects.Destroy(_helper);
+        (_owner, _helper, _thanks) = (null, null, null);
     }
 
     private void Thank()
     {
-        if (_thanks != null) VoiceoverManager.Instance.Play(_thanks, onEnd: _ => SetOwnerTrigger("HappyDanceTrigger"));
+        if (_thanks != null) VoiceoverManager.Instance.Play(_thanks, onEnd: _ => SetTrigger(_owner, "HappyDanceTrigger"));
         _owner?.SetActive(true);
-        SetOwnerTrigger("StartTalkingTrigger");
+        _helper?.SetActive(true);
+        SetTrigger(_owner, "StartTalkingTrigger");
+        SetTrigger(_helper, "HappyDanceTrigger");
     }
 
-    private void SetOwnerTrigger(string trigger) => _owner?.Get<Animator>()?.SetTrigger(trigger);
+    private static void SetTrigger(SceneObject? body, string trigger) => body?.Get<Animator>()?.SetTrigger(trigger);
 
-    /// <param name="part">Visible part of the NPC's height, from 0 to 1.</param>
-    private void RaiseOwner(float part) => _owner?.Transform.LocalPosition = new(0, (part - 1) * OwnerHeight, 0);
+    /// <param name="part">Visible part of the bodies' height, from 0 to 1.</param>
+    private void RaiseBodies(float part)
+    {
+        var position = new Vector3(0, (part - 1) * BodyHeight, 0);
+        _owner?.Transform.LocalPosition = position;
+        _helper?.Transform.LocalPosition = position;
+    }
 
     private static void PlaySound(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
 
