@@ -130,7 +130,7 @@ def world_map(content):
     def afloat(name, x, y, picture=None):
         return layer(name, f"Sprites/WorldMap/{picture or name}", x * PIECE, y * PIECE, 3.6 * PIECE, 3.6 * PIECE)
 
-    sea = [full("Waves", "Sprites/WorldMap/Sea", sizes["Sea"]), afloat("BoatCoral", -9.6, -3.5), afloat("BoatTeal", 9.6, 2), afloat("Whale", 9.3, -3.7), afloat("Buoy", -9.4, 2.3)]
+    sea = [full("Waves", "Sprites/WorldMap/Sea", sizes["Sea"]), afloat("BoatCoral", -9.6, -3.5), afloat("BoatTeal", 9.6, 2), afloat("Whale", 9.3, -1.9), afloat("Buoy", -9.4, 2.3)]
     for part, sound in zip(sea[1:], ("Splash", "Splash", "ShipHorn", "HarbourBell")):        # everything that swims reacts to taps
         part["components"] = [{"type": "KUIImage", "Sprite": part["components"][0]["Sprite"]}, {"type": "KUIButton", "ClickOnDrag": True, "Transition": "None"},
                               {"type": "ScaleButtonEffect", "_downScale": [.85, .85, 1]}, {"type": "SoundButtonEffect", "_releasedSoundEffect": f"Audio/SFX/{sound}"}]

@@ -321,7 +321,7 @@ def swims(shape, deep=0):
 AFLOAT = {  # what floats around the island, and its position on the board
     "BoatCoral": (lambda: swims(small(boat, .62, 0, 0, 50, "coral")), (-9.6, -4.6, -.75)),
     "BoatTeal": (lambda: swims(small(boat, .55, 0, 0, -70, "teal")), (9.6, 3.2, -.75)),
-    "Whale": (lambda: swims(small(whale, .48, 0, 0, 12), -.14), (9.3, -5.0, -.6)),
+    "Whale": (lambda: swims(small(whale, .48, 0, 0, 12), -.14), (9.3, -2.5, -.6)),
     "Buoy": (lambda: swims(small(buoy, .7, 0, 0), -.24), (-9.4, 3.4, -.5)),
     "Cloud": (lambda: felt([Lump((x * .5, 0, .4), .42 - abs(x) * .12, colour="white", squash=(1.1, .8, .7)) for x in (-1, 0, 1)], .1, .05), (-9.2, 6.0, .9))
 }
