@@ -6,7 +6,7 @@ using Kestry.Vellox.Events;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// The start of a trail, where an NPC explains the task in a short cutscene. The trail appears after a fixed time, even if the cutscene has not ended.
+/// The start of a trail, where an NPC explains the task in a short cutscene. The trail appears after a fixed time, which also ends the cutscene.
 /// </summary>
 public abstract class SkillStartPoint : Component
 {
@@ -39,7 +39,12 @@ public abstract class SkillStartPoint : Component
     protected override void OnWake()
     {
         _activityStartTimer = new(this, 0);
-        _activityStartTimer.Completed += _ => Guard.Raise(StartTimerCompleted);
+        _activityStartTimer.Completed += _ =>
+        {
+            // If the map covered the stage meanwhile, the NPC has started its sentence again, so the cutscene is still running.
+            Sequence?.StopSequence();
+            Guard.Raise(StartTimerCompleted);
+        };
         _orientTimer = new(this, OrientStartTime);
         _orientTimer.Completed += _ =>
         {

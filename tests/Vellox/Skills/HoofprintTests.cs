@@ -317,6 +317,23 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
+    public void Close_up_of_the_introduction_ends_when_the_trail_appears_even_if_the_map_was_open()
+    {
+        Choose("Tansy");
+        GoToStart();
+        play.StepFor(3.5f);
+        Assert.Equal("Near", GetCameraName());               // the quest giver is still speaking
+        play.OpenMap();
+        play.Tap("Back");
+        play.AwaitView("SaltmereBay_Stage");
+        play.StepUntil(() => Trail.IsActive, seconds: 10);
+        play.Step(2);
+        Assert.NotEqual("Near", GetCameraName());
+
+        static string GetCameraName() => CoreServices.Get<Cameras.ICameraService>()!.GetActiveVirtualCamera()!.Name;
+    }
+
+    [Fact]
     public void Leaving_during_the_repair_animation_still_grants_the_reward()
     {
         Choose("Tansy");
