@@ -377,6 +377,17 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Lift();
     }
 
+    /// <summary>A friend is much longer than wide. Its head used to stick out of the back of a sofa in front of it.</summary>
+    [Fact]
+    public void Sofa_in_front_of_a_friend_keeps_clear_of_its_head()
+    {
+        var friend = PlaceProp("Character_Tansy", new(0, 0, 4));
+        var sofa = PlaceProp("Furniture_Sofa_01", new(2.6f, 0, 2));
+        Drag(sofa, new(0, 0, 3.2f));
+        float snout = friend.Object.AllInChildren<SkinnedRenderer>().Min(static part => part.WorldBounds.Min.Z);
+        Assert.InRange(snout - sofa.Get<Collider>()!.Bounds.Max.Z, -0.1f, 2);
+    }
+
     [Fact]
     public void Touch_right_beside_a_thin_lamp_picks_up_the_lamp_and_not_the_sofa_behind()
     {
