@@ -520,9 +520,9 @@ YARDS = [  # back gardens, which can't be entered
 ]
 
 SPAWNS = {  # where friends arrive, and their rotation
-    "TownCenterSpawnPoint": (-.5, -1.9, 0), "FtuxSpawnPoint": (-10.2, .6, 0), "SaltmereBayGazeboSpawnPoint": (-4.6, -3.3, 30), "BeachAccessSpawnPoint":
+    "TownCenterSpawnPoint": (1.2, -2.1, 0), "FtuxSpawnPoint": (-10.2, .6, 0), "SaltmereBayGazeboSpawnPoint": (-4.6, -3.3, 30), "BeachAccessSpawnPoint":
         (18.2, -14.2, 0), "GardenAccessSpawnPoint": (-16, 14.6, 0), "NimbrelHeightsAccessSpawnPoint": (15.4, 13.2, 0),
-    "CrystalLumenhallPalaceSpawnPoint": (0, 14.4, 0), "FlightShowSpawnPoint": (-15.5, -19.8, 0)
+    "CrystalLumenhallPalaceSpawnPoint": (0, 14.4, 0), "FlightShowSpawnPoint": (-8.9, -14.4, 0)
 }
 EXITS = {
     "Beach": (18.6, -11.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.5, 14), "CrystalLumenhall": (0, 18.2),

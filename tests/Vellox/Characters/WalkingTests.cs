@@ -14,8 +14,9 @@ public sealed class WalkingTests : IDisposable
     public WalkingTests()
     {
         play.StartIn("SaltmereBay", "Tansy");
-        play.StepFor(1.5f);
         tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+        Navigator.SetPosition(new(-0.5f, 0, -1.9f));         // nothing is in the way here, up to 3 m to either side
+        play.StepFor(1.5f);
     }
 
     public void Dispose() => play.Dispose();
@@ -28,6 +29,8 @@ public sealed class WalkingTests : IDisposable
     [Fact]
     public void Character_starts_immediately_and_walks_to_the_tapped_position()
     {
+        Navigator.SetPosition(new(-0.5f, 0, -1.4f));         // so that the tap does not hit a quest item
+        play.StepFor(1.5f);
         var (start, goal) = (Position, Position + new Vector3(2.5f, 0, -1));
         play.Hand.Press(ToScreen(goal));
         play.Step();

@@ -107,7 +107,7 @@ public sealed class WanderingNpcTests : IDisposable
     {
         foreach (var other in npcs[1..]) other.Object.SetActive(false);
         tansy.Warp(new(-1, 0, -2.6f));
-        play.Step();
+        play.StepFor(2);                                    // until the camera has followed the player character
         npcs[0].Get<Navigator>()!.Warp(new(-1.2f, 0, -4));
         play.StepFor(7);
         var offset = npcs[0].Transform.Position - tansy.Transform.Position;

@@ -249,6 +249,18 @@ public sealed class FlightShowTests : IDisposable
         void Go(Vector3 destination) => character.GetCachedComponent<ICharacterNavigator>()!.SetDestination(destination, overrideControlLock: false);
     }
 
+    /// <summary>Children hold a finger in the direction in which they want to go. The star used to lie on the way from the show to the town.</summary>
+    [Theory, InlineData(0, 0), InlineData(-11, -6)]
+    public void Way_from_the_show_to_the_town_does_not_lead_back_into_the_show(float x, float z)
+    {
+        _play.StartIn("SaltmereBay", "Tansy");
+        var character = Stages.Stage.GetActiveCharacter()!;
+        Stages.Stage.SetCharacterPosition(character, Objects.Find("FlightShowSpawnPoint")!.Transform.Position);
+        _play.StepFor(1);
+        _play.LeadCharacter(() => new(x, 0, z), until: () => FlowManager.Instance.IsBusy || Vector3.Distance(character.SceneObject!.Transform.Position, new(x, 0, z)) < 1.5f);
+        Assert.False(FlowManager.Instance.IsBusy);
+    }
+
     // ---- Helpers ----
 
     private static bool IsAtStar => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, Objects.Find("FlightShowSpawnPoint")!.Transform.Position) < 1;

@@ -15,7 +15,8 @@ public sealed class StagePropTests : IDisposable
     private void StartInTown()
     {
         play.StartIn("SaltmereBay", "Tansy");
-        play.StepFor(2);
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, new(-0.5f, 0, -1.9f));     // beside the gazebo, so that its bench is in view
+        play.StepFor(3);
     }
 
     public void Dispose() => play.Dispose();

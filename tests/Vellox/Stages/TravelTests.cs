@@ -166,6 +166,8 @@ public sealed class TravelTests
         {
             navigator.SetPosition(new(fromX, 0, fromZ));
             play.StepFor(1);
+            foreach (var hotspot in Objects.FindActive<Hotspots.Hotspot>())
+                if (hotspot is not StageHotspot) hotspot.Object.SetActive(false);            // a quest giver beside the path would stop the character
             navigator.SetDestination(new(toX, 0, toZ), overrideControlLock: false);
             play.StepUntil(() => Game.IsCovered || !navigator.Agent!.HasPath || stopsInExit && Vector3.Distance(navigator.Agent.Transform.Position, exit.Transform.Position) < exit.StartVolume.Range - 0.2f, seconds: 15);
             Assert.False(Game.IsCovered, "the character left the stage");
