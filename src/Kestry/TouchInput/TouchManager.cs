@@ -175,7 +175,12 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
 
     /// <summary>Returns the object to which a new touch at this screen position would be offered first, or null.</summary>
-    public SceneObject? FindFirst(Vector2 position) => FindUncoveredHits(new(QueryId, position, default, 0, 0, TouchPhase.Began), out _) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
+    public SceneObject? FindFirst(Vector2 position) => FindUncoveredHits(QueryAt(position), out _) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
+
+    /// <summary>Returns whether a touchable object is at this screen position, even if another object covers it.</summary>
+    public bool IsAt(Vector2 position, SceneObject? target) => FindHits(QueryAt(position)).Exists(hit => hit.ColliderTransform.Object == target);
+
+    private static TouchEvent QueryAt(Vector2 position) => new(QueryId, position, default, 0, 0, TouchPhase.Began);
 
     /// <summary>Returns the object that a tap would press, or null.</summary>
     private SceneObject? FindTapTarget(Vector2 position)

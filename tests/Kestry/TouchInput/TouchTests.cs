@@ -504,6 +504,50 @@ public sealed class TouchTests : IDisposable
     }
 
     [Fact]
+    public void Second_finger_on_a_dragged_object_continues_the_drag_when_the_first_is_lifted()
+    {
+        var box = AddBox("box");
+        new DraggableComponent(box) { IsSharedByFingers = true }.RegisterTouchComponent();
+        (Input.Devices.Touches[1], Input.Devices.Touches[2]) = (Middle, Middle + new Vector2(20, 0));
+        _play.Step();
+        MoveFingers(1, 2);
+        Assert.Equal(1, box.Transform.Position.X, 1e-4f);
+        Input.Devices.EndTouch(1);
+        _play.Step();
+        MoveFingers(2);
+        Assert.Equal(2, box.Transform.Position.X, 1e-4f);
+        Input.Devices.EndTouch(2);
+        _play.Step();
+        Assert.Equal("began moved moved ended", box.TakeEvents());
+    }
+
+    [Fact]
+    public void Object_under_a_resting_palm_can_be_dragged_with_another_finger()
+    {
+        var box = AddBox("box");
+        new DraggableComponent(box) { IsSharedByFingers = true }.RegisterTouchComponent();
+        Input.Devices.Touches[1] = Middle;
+        _play.StepFor(1);
+        Input.Devices.Touches[2] = Middle + new Vector2(20, 0);
+        _play.Step();
+        for (int i = 0; i < 3; i++) MoveFingers(2);
+        Input.Devices.EndTouch(2);
+        _play.Step();
+        Assert.EndsWith("moved ended", box.TakeEvents());    // the palm no longer holds the object
+        Assert.InRange(box.Transform.Position.X, 2, 3);
+        Input.Devices.Touches[2] = Middle + new Vector2(72 * 3, 0);
+        _play.Step();
+        Assert.Equal("began", box.TakeEvents());
+    }
+
+    /// <summary>Moves fingers by 72 pixels, which are one metre.</summary>
+    private void MoveFingers(params int[] fingers)
+    {
+        foreach (int finger in fingers) Input.Devices.Touches[finger] += new Vector2(72, 0);
+        _play.Step();
+    }
+
+    [Fact]
     public void Mouse_drags_an_object_while_fingers_are_on_the_screen()
     {
         var box = AddBox("box");

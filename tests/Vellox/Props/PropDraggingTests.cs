@@ -69,6 +69,32 @@ public sealed class PropDraggingTests : IDisposable
     }
 
     [Fact]
+    public void Prop_held_with_two_fingers_is_put_down_when_the_last_one_is_lifted()
+    {
+        var touches = Input.Devices.Touches;
+        var middle = OnScreen(crate.Transform.Position + new Vector3(0, 0.35f, 0));
+        (touches[1], touches[2]) = (middle - new Vector2(8, 0), middle + new Vector2(8, 0));
+        play.Step();
+        Drag(1, 2);
+        Input.Devices.EndTouch(1);
+        play.Step();
+        Drag(2);
+        Assert.True(crate.Need<DraggableProp>().IsHeld);
+        Input.Devices.EndTouch(2);
+        play.StepFor(1);
+        Assert.False(crate.Need<DraggableProp>().IsHeld);
+        AssertAt(new(0, 0, 0), crate, 0.3f);
+
+        // Drags the crate by one metre.
+        void Drag(params int[] fingers)
+        {
+            var step = (OnScreen(Vector3.UnitX) - OnScreen(Vector3.Zero)) / 10;
+            for (int i = 0; i < 10; i++, play.Step())
+                foreach (int finger in fingers) touches[finger] += step;
+        }
+    }
+
+    [Fact]
     public void Tap_does_not_move_a_prop()
     {
         var before = crate.Transform.Position;
