@@ -45,7 +45,7 @@ public class Narration : Component
     private View? _view;
     private Tween? _wobble;
     private bool _isWelcomeQueued, _hasProgress, _isFinished;
-    private bool _isTouched, _wasTouched;
+    private bool _hasTouchEnded;                            // in the last frame
     private int _reminderCount;
     private float _idleSeconds, _silentSeconds;
     private double _lastVoiceoverTime;
@@ -84,7 +84,7 @@ public class Narration : Component
         if (VoiceoverManager.IsInstanceNull || !IsShown || s_openDialog is { } dialog && dialog != this)
         {
             _idleSeconds = _silentSeconds = 0;
-            _isTouched = _wasTouched = false;
+            _hasTouchEnded = false;
             return;
         }
         if (!_isWelcomeQueued)
@@ -117,8 +117,9 @@ public class Narration : Component
     /// <remarks>Waits until one frame after the end of the touch: by then, a successful touch has called <see cref="Finish"/>.</remarks>
     private void HighlightAfterTouch()
     {
-        if (_wasTouched && !_isTouched && !IsFreePlay && !_isFinished) Highlight(_meant);
-        (_wasTouched, _isTouched) = (_isTouched, Input.IsTouched);
+        if (_hasTouchEnded && !IsFreePlay && !_isFinished) Highlight(_meant);
+        _hasTouchEnded = Input.MouseReleased(0);
+        for (int i = 0; i < Input.TouchCount; i++) _hasTouchEnded |= Input.GetTouch(i).Phase == TouchPhase.Ended;
     }
 
     /// <summary>Call this when the player makes progress with the task. Restarts the wait for the first reminder.</summary>

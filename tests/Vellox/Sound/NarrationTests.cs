@@ -235,6 +235,21 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
+    public void Button_wobbles_after_each_tap_beside_it_even_while_a_hand_rests_on_the_screen()
+    {
+        play.Start();
+        var button = Objects.Find("Play")!.Transform;
+        Input.Devices.Touches[1] = new(4, 300);
+        play.StepFor(2);
+        Assert.Equal(button.Rotation, button.VisualRotation);
+        Input.Devices.Touches[2] = PointWithoutEffect;
+        play.Step();
+        Input.Devices.EndTouch(2);
+        play.StepFor(0.2f);
+        Assert.NotEqual(button.Rotation, button.VisualRotation);
+    }
+
+    [Fact]
     public void Narrator_explains_each_step_of_the_flight_show_and_is_silent_on_return()
     {
         play.StartIn("Beach");
