@@ -124,12 +124,13 @@ internal sealed unsafe class Window : IDisposable
     public float WaitForFrame()
     {
         AllowSleep(!Display.Main.NeverSleeps || IsMinimized);
-        if (IsMinimized) SDL_WaitEventTimeout(null, MinimizedInterval);
+        if (IsMinimized && !WaylandConnection.IsLost) SDL_WaitEventTimeout(null, MinimizedInterval);
         else LimitFrameRate();
         SDL_Event next;
-        while (SDL_PollEvent(&next))
+        while (!WaylandConnection.IsLost && SDL_PollEvent(&next))
             if (next.Type == SDL_EventType.SDL_EVENT_QUIT) IsClosing = true;
             else Guard.Raise(InputReceived, next);
+        IsClosing |= WaylandConnection.IsLost;
         UpdateSize();                                       // must be called before the frame is laid out; otherwise, the image would not fit the window
         if (!ReferenceEquals(Input.Devices.TextField, textField)) UpdateTextInput();
         float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
@@ -203,7 +204,7 @@ internal sealed unsafe class Window : IDisposable
     private void Present()
     {
         Painter.Show(Area, Size);
-        SDL_GL_SwapWindow(window);
+        if (!WaylandConnection.IsLost) SDL_GL_SwapWindow(window);
     }
 
     private void UpdateSize()
@@ -244,6 +245,7 @@ internal sealed unsafe class Window : IDisposable
     {
         if (OperatingSystem.IsWindows()) WindowsMessages.Listen(window);
         else if (SDL_GetCurrentVideoDriver() == "x11") XConnection.Watch();
+        else if (SDL_GetCurrentVideoDriver() == "wayland") WaylandConnection.Watch();
     }
 
     private void SetIcon()

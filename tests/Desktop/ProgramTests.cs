@@ -24,6 +24,47 @@ public sealed class ProgramTests
         Assert.Equal("Please unzip the whole folder first, then start Käthe's Pairs from there.\n", process.StandardError.ReadToEnd());
     }
 
+    /// <summary>
+    /// When the user logs out, the compositor may end before the program. Starts three instances, because a single one could be lucky: a function of the window
+    /// library only hangs if the compositor has just shown an image.
+    /// </summary>
+    [Fact]
+    public void Program_quits_normally_when_the_Wayland_compositor_is_killed()
+    {
+        const string socket = "wayland-test";
+        using var folder = new TestContent();
+        var compositor = Start("weston", "--backend=headless-backend.so", "--use-pixman", "--idle-time=0", "--socket=" + socket);
+        RealTimeWait.Until(() => File.Exists(Path.Combine(folder.Path, socket)));
+        Process[] programs = [.. Enumerable.Range(0, 3).Select(i => Start(Path.Combine(AppContext.BaseDirectory, "Pairs"), "player=" + Path.Combine(folder.Path, $"player{i}")))];
+        try
+        {
+            RealTimeWait.Until(() => Directory.GetFiles(folder.Path, "appSaveFile.ssf", SearchOption.AllDirectories).Length == programs.Length);        // saved while the first screen opens
+            compositor.Kill();
+            foreach (var program in programs)
+            {
+                Assert.True(program.WaitForExit(TimeSpan.FromSeconds(60)), "The program did not exit");
+                Assert.Equal(0, program.ExitCode);
+            }
+        }
+        finally
+        {
+            foreach (var process in (Process[])[compositor, .. programs])
+            {
+                process.Kill();
+                process.Dispose();
+            }
+        }
+
+        Process Start(string program, params string[] arguments)
+        {
+            var start = new ProcessStartInfo(program, arguments) { RedirectStandardError = true };
+            (start.Environment["XDG_RUNTIME_DIR"], start.Environment["WAYLAND_DISPLAY"], start.Environment["SDL_VIDEO_DRIVER"]) = (folder.Path, socket, "wayland");
+            var process = Process.Start(start)!;
+            process.BeginErrorReadLine();                   // otherwise, the process would wait as soon as it has written more than a pipe can hold
+            return process;
+        }
+    }
+
     [Theory]
     [InlineData("out vec4 result; void main() { result = unknown; }", "unknown")]
     [InlineData("uniform vec4 viewProjection; out vec4 result; void main() { result = viewProjection; }", "viewProjection")]   // compiles, but the vertex shader has a matrix of this name
