@@ -51,7 +51,8 @@ internal sealed unsafe class Window : IDisposable
         }
     }
 
-    public bool IsMinimized => Has(SDL_WindowFlags.SDL_WINDOW_MINIMIZED);
+    /// <remarks>On Wayland, also true while other windows cover this one completely. Compositors only report that nothing of it can be seen.</remarks>
+    public bool IsMinimized => Has(SDL_WindowFlags.SDL_WINDOW_MINIMIZED | (OperatingSystem.IsLinux() ? SDL_WindowFlags.SDL_WINDOW_OCCLUDED : 0));
     public bool IsFocused => Has(SDL_WindowFlags.SDL_WINDOW_INPUT_FOCUS);
 
     /// <summary>Whether the user has asked to close the window.</summary>
@@ -116,7 +117,7 @@ internal sealed unsafe class Window : IDisposable
 
     public void BringToFront()
     {
-        if (IsMinimized) SDL_RestoreWindow(window);
+        if (Has(SDL_WindowFlags.SDL_WINDOW_MINIMIZED)) SDL_RestoreWindow(window);      // on Wayland, this would make a maximised window smaller
         SDL_RaiseWindow(window);
     }
 
