@@ -93,6 +93,7 @@ public sealed class TextTests
         Assert.True(InkOf("文", bold) > InkOf("文", regular) * 1.2f);
         Assert.Equal(InkOf("文", bold), InkOf("文", heading));
         Assert.True(InkOf("<b>文</b>", bold) > InkOf("文", bold) * 1.1f);
+        Assert.InRange(InkOf("<b>書</b>", bold) / InkOf("書", bold), 1.1f, 1.25f);      // the gaps in a dense character stay open
 
         static float InkOf(string letter, Font font)
         {

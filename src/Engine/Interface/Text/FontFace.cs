@@ -9,6 +9,7 @@ namespace Engine;
 internal sealed class FontFace
 {
     private const float Slope = 0.2f, Thickening = 0.045f;
+    private const float BoldThickening = 0.02f;              // for fonts that are already bold: thicker strokes would fill the gaps in dense characters
 
     private static int lastId;
 
@@ -64,7 +65,7 @@ internal sealed class FontFace
     }
 
     /// <summary>Returns by how many pixels the strokes of an imitated bold face are thickened.</summary>
-    public float Thicken(float size) => Faked.HasFlag(FontStyle.Bold) ? size * Thickening : 0;
+    public float Thicken(float size) => !Faked.HasFlag(FontStyle.Bold) ? 0 : size * (Typeface.IsBold ? BoldThickening : Thickening);
 
     /// <summary>Returns the bounding box of the visible part of a glyph, in em with y pointing up.</summary>
     public Rect InkOf(ushort glyph)
