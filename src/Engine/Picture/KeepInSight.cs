@@ -187,7 +187,8 @@ public sealed class KeepInSight : Component
         if (renderer.DrawnMesh is not { } mesh || MeshShape.Of(mesh) is not { IsReady: true, Triangles: var triangles }) return false;
         var toLocal = renderer.Transform.WorldToLocal;
         var eye = Vector3.Transform(lastEye, toLocal);
-        if (triangles.Distance(eye, ClearDistance) < ClearDistance) return true;
+        float clearDistance = ClearDistance / Math.Abs(renderer.Transform.WorldScale.X);       // from metres to the local space of the mesh
+        if (triangles.Distance(eye, clearDistance) < clearDistance) return true;
         int hidden = 0;
         foreach (var point in points)
             if (triangles.Intersects(eye, Vector3.Transform(point, toLocal) - eye, out float fraction, out _) && fraction < maxFraction && ++hidden == MinHiddenPoints) return true;

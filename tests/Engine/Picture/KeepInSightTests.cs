@@ -40,13 +40,15 @@ public sealed class KeepInSightTests : IDisposable
     [InlineData("narrow post", 0.13f, -2, 0.06f, 3, 0.06f, 0)]
     [InlineData("treetop beside the camera", 1.3f, -9.8f, 1, 9, 1, 0)]
     [InlineData("treetop farther from the camera", 3.5f, -9.8f, 1, 9, 1, 1)]
+    [InlineData("small model beside the camera", 1.3f, -9.8f, 1, 9, 1, 0, 0.25f)]
     [InlineData("bench", 0, -0.6f, 2, 0.9f, 0.4f, 1)]
     [InlineData("wall behind the target", 0, 1, 4, 2.5f, 0.3f, 1)]
     [InlineData("wall beside the target", -2.7f, -2, 4, 2.5f, 0.3f, 1)]
     [InlineData("wall below the line of sight", 0, -4, 4, 2, 0.3f, 1)]
-    public void Object_fades_only_if_it_hides_the_target(string name, float x, float z, float width, float height, float depth, float expectedOpacity)
+    public void Object_fades_only_if_it_hides_the_target(string name, float x, float z, float width, float height, float depth, float expectedOpacity, float scale = 1)
     {
-        var block = NewBlock(new(x, 0, z), new(width, height, depth));
+        var block = NewBlock(new(x, 0, z), new Vector3(width, height, depth) / scale);
+        block.Transform.LocalScale = new(scale);
         play.StepFor(0.4f);
         Assert.True(Math.Abs(expectedOpacity - sight.VisibilityOf(block).Opacity) < 0.01f, $"{name}: {sight.VisibilityOf(block)}");
     }
