@@ -47,6 +47,18 @@ public sealed class MarkerTests : IDisposable
     }
 
     [Fact]
+    public void Marker_floats_at_the_same_height_on_a_larger_screen()
+    {
+        float height = target.OnMarker!.Transform.Position.Y;
+        Display.Main.RenderingSize = new(3840, 2160);
+        var newTarget = Objects.Copy(target);
+        play.StepUntil(() => newTarget.OnMarker is { MarkerActive: true });
+        play.Step(2);
+        Assert.Equal(height, newTarget.OnMarker!.Transform.Position.Y, 0.5f);
+        Assert.Equal(height, target.OnMarker.Transform.Position.Y, 0.5f);      // this one was created before the window was enlarged
+    }
+
+    [Fact]
     public void Markers_hide_together_with_the_UI()
     {
         var service = new UI.UIService();
@@ -105,6 +117,7 @@ public sealed class MarkerTests : IDisposable
         service.SetOccupiedSpace("Bar", new(position.X - 235, position.Y - 20, 470, 76));
         play.Step();
         Assert.Equal(position.X, marker.Transform.Position.X, 0.5f);
-        Assert.Equal(position.Y - 20, marker.Transform.Position.Y + marker.UIOffset.Y, 0.5f);
+        float unitsPerPixel = CameraManager.Instance.GUICamera!.OrthographicSize * 2 / Display.Main.RenderingSize.Y;
+        Assert.Equal(position.Y - 20, marker.Transform.Position.Y + marker.UIOffset.Y * unitsPerPixel, 0.5f);
     }
 }

@@ -40,8 +40,12 @@ public abstract class Marker : Component, IMarker, IApproachTarget
     public bool MarkerActive => InstantiatedVisual is { } visual && visual != null && visual.ActiveSelf;
     public MarkerTarget? MarkerTarget { get; set; }
     public Transform? Goal => MarkerTarget == null ? null : MarkerTarget.Transform;
-    /// <summary>Half the size of the icon on the screen. Used to place the icon above its target, and to keep it away from the edges of the screen.</summary>
+    /// <summary>
+    /// Half the size of the icon on the screen, in pixels. Used to place the icon above its target, and to keep it away from the edges of the screen.
+    /// </summary>
     public Vector3 UIOffset { get; set; }
+    /// <summary>Converts <see cref="UIOffset"/> to UI units. Stays the same when the window is resized, because the offset does, too.</summary>
+    protected float UnitsPerPixel { get; private set; } = 1;
 
     protected static Camera? GUICamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
     /// <summary>Half the width and height of the screen in UI units.</summary>
@@ -59,6 +63,7 @@ public abstract class Marker : Component, IMarker, IApproachTarget
         if (visual.ActiveSelf) Log.Warning($"\"{visual.Name}\" is the icon of a marker and should be inactive in its template");
         if (visual.Get<MarkerVisuals>() is not { } visuals) return;
         UIOffset = visuals.GetUIOffset();
+        UnitsPerPixel = HalfScreen.Y * 2 / Display.Main.RenderingSize.Y;
         if (_icon != null) visuals.ChangeIcon(_icon);
     }
 

@@ -92,7 +92,7 @@ public class OffScreenMarker : Marker
 
     private void KeepClear(UI.UIService service)
     {
-        var limit = HalfScreen - new Vector2(_screenOffset) - UIOffset.XY();
+        var limit = HalfScreen - (new Vector2(_screenOffset) + UIOffset.XY()) * UnitsPerPixel;
         _occupiedSpace = AreaAt(Transform.Position);
         var halfSize = _occupyArea!.Size / 2;
         foreach (var occupied in service.OccupiedSpaces)

@@ -28,8 +28,9 @@ public class OnScreenMarker : Marker
         if (target.Camera is not { } camera) return Vector3.Zero;
         var onScreen = camera.WorldToScreen(target.Transform.Position);
         if (GUICamera is not { } gui) return onScreen;
-        var position = gui.ScreenToWorld(onScreen);
-        return new(AvoidOccupiedAreas(ClampToScreen(new(position.X, position.Y + UIOffset.Y), UIOffset.XY(), gui), UIOffset.XY()), ZOffset);
+        var halfSize = UIOffset.XY() * UnitsPerPixel;
+        var position = gui.ScreenToWorld(onScreen).XY() + new Vector2(0, halfSize.Y);
+        return new(AvoidOccupiedAreas(ClampToScreen(position, halfSize, gui), halfSize), ZOffset);
     }
 
     /// <summary>Keeps the whole marker on the screen, even if only the feet of the marked character are in view.</summary>
