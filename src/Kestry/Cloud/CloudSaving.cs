@@ -74,6 +74,7 @@ public sealed partial class CloudSaving : ICloudSaving
         _batchTimer = new Timer(_configuration.BatchTime) { OnDone = OnBatchTimer };
         _batchTimer.Start();
         UpdateRunner.UpdateCallback += Update;
+        DataSharing.WhenAllowed(() => Validate());
         _initialized = true;
         onInitialized();
     }
@@ -129,7 +130,7 @@ public sealed partial class CloudSaving : ICloudSaving
     private static bool MayHavePublicId => PublicId.Length > 0 || Saved.Load(ActiveKey, false);
     /// <summary>Whether the ID of the user can be checked now. Nothing else is sent before this check has succeeded.</summary>
     /// <remarks>Always false until the data server has sent a configuration that enables cloud saving.</remarks>
-    private bool CanValidate => !_isUserValidated && !_hasNoIdInThisSession && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId;
+    private bool CanValidate => !_isUserValidated && !_hasNoIdInThisSession && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId && !DataSharing.IsOnHold();
 
     /// <summary>Asks the server whether it knows the ID of the user. The callbacks run when the result is final, after retries if necessary.</summary>
     private void Validate(Action? success = null, Action? failure = null)
@@ -154,6 +155,7 @@ public sealed partial class CloudSaving : ICloudSaving
                 User data loaded: {IsUserDataLoaded}
                 Private ID known: {PrivateId.Length > 0}
                 Public ID known or to be given: {MayHavePublicId}
+                Data may be sent: {!DataSharing.IsOnHold()}
                 """);
             Guard.Raise(TakeCallbacks().Failure);
             return;

@@ -1,6 +1,6 @@
-using Kestry.Analytics.Amplitude;
 using Kestry.Debugging.Dashboard;
 using Kestry.Legal;
+using Kestry.UserData;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.DevTools;
@@ -28,8 +28,8 @@ public static class Features
         foreach (var feature in Feature.All) feature.AddFormatters();
         Dashboard.GameTabs = [static () => new ActivitiesTab(), static () => new BenchmarkingTab(), static () => new MarketingTab(), static () => new ShimmerTab(), static () => new SpawningTab()];
         App.Starting += DebugHotkeys.OnInitialize;
-        // Hold back analytics events until the player has confirmed the legal notice at the start of the game.
-        // Apps without a legal notice do not set this, and send their events immediately.
-        App.Starting += static () => EventSender.IsOnHold = static () => LegalRequirementsManager.IsPopupPending;
+        // Send nothing about the player until the legal notice at the start of the game has been confirmed.
+        // Apps without a legal notice do not set this, and send their data immediately.
+        App.Starting += static () => DataSharing.IsOnHold = static () => LegalRequirementsManager.IsPopupPending;
     }
 }

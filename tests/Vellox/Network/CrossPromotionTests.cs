@@ -22,7 +22,7 @@ namespace Kestry.Vellox.Tests.Network;
 public sealed class CrossPromotionTests : IDisposable, IEventHandler
 {
     private readonly string servedFolder = Directory.CreateTempSubdirectory("served-").FullName, previousFolder = DevelopmentServers.Folder;
-    private readonly List<string> events = [], pages = [];
+    private readonly List<string> events = [], pages = [], requests = [];
     private readonly Play play = new();
     private bool isOnline = true;
 
@@ -54,7 +54,11 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     {
         DevelopmentServers.Folder = Path.Combine(App.UserFolder, "servers");
         var servers = new PublisherServers(servedFolder);
-        WebHosts.Serve("maker.example", call => isOnline ? servers.Answer(call) : null);
+        WebHosts.Serve("maker.example", call =>
+        {
+            requests.Add(call.Address.PathAndQuery);
+            return isOnline ? servers.Answer(call) : null;
+        });
         App.ReachabilitySource = () => isOnline ? Reachability.LocalNetwork : Reachability.None;
         App.UrlOpener = address => pages.Add(address.PathAndQuery.Split('&')[0]);
         App.Starting += () => DevelopmentServers.Connect(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
@@ -176,6 +180,26 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
 
     private static string Page(string app) => "/pages/store/apps/details?id=" + KestryNetworkCreativesConfiguration.GetAppMetadata(app)!.StoreKey;
     private string[] GetHubEvents() => [.. events.Where(static name => name.EndsWith("Interstitial") || name.EndsWith("Hub"))];
+
+    [Fact]
+    public void Nothing_about_the_player_is_sent_until_the_legal_notice_is_confirmed()
+    {
+        foreach (var name in (string[])["LegalPopup", "LocalizationOverrides", "CloudSaving", "SaveManager", "Amplitude"]) Serve(name, File.ReadAllText(Path.Combine(Files.Root, "..", "tests", "Servers", "Documents", name + ".json")));
+        Preferences.Set("Intro_WasShown", 1);
+        // At the first launch, the notice arrives too late to be shown, because there is no intro.
+        foreach (var view in (string[])["LandingPage", "LegalPrompt"])
+        {
+            play.Restart();
+            ConnectToServers();
+            play.Begin();
+            play.AwaitView(view);
+            play.StepFor(8);                                 // events are sent every five seconds
+        }
+        string[] parts = ["uuid=", "/accounts", "/events", "/creatives"];
+        Assert.DoesNotContain(requests, address => parts.Any(address.Contains));
+        play.Tap("Yes");
+        play.StepUntil(() => parts.All(part => requests.Exists(address => address.Contains(part))), seconds: 20);
+    }
 
     [Fact]
     public void Cross_promotion_tray_is_complete_on_the_first_launch()

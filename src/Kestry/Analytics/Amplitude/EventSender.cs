@@ -1,6 +1,7 @@
 using System.Security.Cryptography;
 using System.Text;
 using Kestry.Serialization.Json;
+using Kestry.UserData;
 using Kestry.Utilities;
 
 namespace Kestry.Analytics.Amplitude;
@@ -20,11 +21,6 @@ public sealed class EventSender : IAmplitudeSdk
     private WebRequest? _request;
     private Hashtable[] _unconfirmed = [];                          // sent, but not confirmed by the server yet
     private double _interval = SendInterval, _nextSendTime, _propertiesDeadline;
-
-    static EventSender() => Statics.Resetting += static () => IsOnHold = static () => false;
-
-    /// <summary>While this returns true, events are kept on the device. The game holds them until a parent has confirmed the legal notice.</summary>
-    public static Func<bool> IsOnHold { get; set; } = static () => false;
 
     private static string FilePath => Path.Combine(App.PersistentFolder, "Events.json");
 
@@ -111,9 +107,9 @@ public sealed class EventSender : IAmplitudeSdk
         // Changed user properties are sent with the next event. If no event is logged in time, they are sent in an event of their own.
         if (_newProperties.Count > 0 && _waiting.Count == 0 && _request is null && Clock.UnscaledTime >= _propertiesDeadline) LogEvent("Facts", null);
         if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _nextSendTime) return;
-        if (IsOnHold())
+        if (DataSharing.IsOnHold())
         {
-            _nextSendTime = Clock.UnscaledTime + SendInterval;      // don't call IsOnHold() in each frame, because it has to look up texts and saved values
+            _nextSendTime = Clock.UnscaledTime + SendInterval;
             return;
         }
         _unconfirmed = [.. _waiting];

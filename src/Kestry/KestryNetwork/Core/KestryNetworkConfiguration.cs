@@ -44,11 +44,11 @@ public sealed class KestryNetworkConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>Adds the player's private ID to each request to the data server.</summary>
+/// <summary>Adds the player's private ID to each request to the data server, as soon as data about the player may be sent.</summary>
 public sealed class KestryNetworkParameterProvider : IParameterProvider
 {
     public string Key => "uuid";
-    public string Value => KestryUserData.Instance.PrivateId;
+    public string? Value => DataSharing.IsOnHold() ? null : KestryUserData.Instance.PrivateId;
 }
 
 /// <summary>Builds the URLs of images and videos on the publisher's servers.</summary>

@@ -135,6 +135,11 @@ public static class KestryNetworkTelemetry
     /// </summary>
     public static void PostAttributionTokenEvent(string token)
     {
+        if (DataSharing.IsOnHold())
+        {
+            DataSharing.WhenAllowed(() => PostAttributionTokenEvent(token));
+            return;
+        }
         if (Record is not { } t || SaveManager.Instance.Load(TokenSentKey, false)) return;
         if (OnlineServices.Instance is not { AttributionURL: { Length: > 0 } host } services) return;
         var isInternal = (CoreServices.Get<IAuthenticationService>()?.IsAuthenticated == true).ToString();

@@ -2,6 +2,7 @@ using Kestry.Configurations;
 using Kestry.Extensions;
 using Kestry.Localization;
 using Kestry.Serialization.Json;
+using Kestry.Utilities;
 
 namespace Kestry.Legal;
 
@@ -10,7 +11,13 @@ public sealed class LegalPopupConfiguration : FilterableConfiguration
 {
     public sealed class ExternalLogo : RatingBoardLogo;
 
+    private bool _isMissingOnServer;
+    private float _retryDelay = 5;                           // seconds; doubles after each failure
+
     public override string Key => "LegalPopup";
+
+    /// <summary>Whether the publisher has decided about the message: the server has sent this configuration, now or in an earlier session, or has none.</summary>
+    public bool IsFromServer => DidReceiveDataFromServer || _isMissingOnServer || Configuration is { IsPackaged: false };
 
     public bool Enabled { get; private set; }
     public string TitleKey { get; private set; } = "";
@@ -28,6 +35,19 @@ public sealed class LegalPopupConfiguration : FilterableConfiguration
         ShowCloseButton = document.Read("ShowCloseButton", false);
         ESRB = RatingBoardLogo.Read<ExternalLogo>(document, "ESRB");
         Links = [.. (document.Values["Links"] as ArrayList ?? []).OfType<Hashtable>().Select(static link => new PopupItem(link))];
+    }
+
+    protected override void OnServerResponseError(DataServerRequest request)
+    {
+        // If the server has answered, the request is still marked as sent.
+        if (request is { IsSent: true, ErrorType: not DataServerRequestError.VerificationError }) _isMissingOnServer = true;
+        else if (request.ErrorType is DataServerRequestError.Unknown or DataServerRequestError.ServerError)
+        {
+            // A failed request is only repeated together with the next one, which may not be sent in this session.
+            DelayCall.BySeconds(_retryDelay, () => Load());
+            _retryDelay *= 2;
+        }
+        base.OnServerResponseError(request);
     }
 }
 

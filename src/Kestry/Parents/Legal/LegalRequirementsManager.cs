@@ -14,8 +14,8 @@ public static class LegalRequirementsManager
 
     public static LegalPopupConfiguration? Configuration { get; private set; }
 
-    /// <summary>True if the player still has to confirm a message, or if this is not known yet because the configuration has not been loaded.</summary>
-    public static bool IsPopupPending => Configuration is null || ShouldShowPopup();
+    /// <summary>True if the player still has to confirm a message, or if this is not known yet because the server has not answered.</summary>
+    public static bool IsPopupPending => Configuration is not { IsFromServer: true } || ShouldShowPopup();
 
     public static void Initialize() => Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");
 

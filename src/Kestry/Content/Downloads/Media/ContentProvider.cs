@@ -3,11 +3,15 @@ using Kestry.Analytics;
 using Kestry.Core;
 using Kestry.Debugging;
 using Kestry.Hardware;
+using Kestry.UserData;
 
 namespace Kestry.Downloads;
 
 /// <summary>Downloads images and videos one after another, and keeps them on this device. Used to promote other apps of the publisher.</summary>
-/// <remarks>If a file is already on this device, the events are raised before <see cref="Download"/> returns.</remarks>
+/// <remarks>
+/// If a file is already on this device, the events are raised before <see cref="Download"/> returns. While <see cref="DataSharing.IsOnHold"/> returns true, all
+/// requests wait.
+/// </remarks>
 public sealed class ContentProvider
 {
     /// <summary>Names a file to keep when the app quits. Other files in the same folder are then deleted, unless they are needed as well.</summary>
@@ -59,7 +63,7 @@ public sealed class ContentProvider
             QueueCachedAssetsCleanup(cleanupCacheRequestInfo);
         }
         _requests.Enqueue(new RequestInfo(uri, callback));
-        StartNext();
+        DataSharing.WhenAllowed(StartNext);
     }
 
     private void StartNext()
