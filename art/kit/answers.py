@@ -93,11 +93,11 @@ def _carried(name, model, high, wide, mass, bounce, stacks):
 
 
 def toggled(make, loop):
-    """Makes each tap switch the music of a prop on or off. Notes fly while it plays."""
+    """Makes each tap switch the music of a prop on or off. The music of the location pauses and notes fly while it plays."""
     def template(name, model):
         prop = make(name, model)
         for part in prop["components"]:
-            part |= {"TapPropAudio": {"_audioClip": f"Audio/SFX/{loop}", "_toggleAudio": True}, "TapPropParticles": {"_toggleParticles": True}}.get(part["type"], {})
+            part |= {"TapPropAudio": {"_audioClip": f"Audio/SFX/{loop}", "_toggleAudio": True, "_pausesMusic": True}, "TapPropParticles": {"_toggleParticles": True}}.get(part["type"], {})
         prop["children"][-1]["set"][":ParticleSystem"] |= {"Loops": True, "Rate": 3, "Bursts": []}
         return prop
 
