@@ -64,7 +64,10 @@ internal sealed class GameProcess : IDisposable
     public GameProcess(string userFolder, params string[] options) : this(userFolder, hasTouchScreen: false, options) { }
 
     /// <param name="hasTouchScreen">Whether the player uses a finger instead of a mouse.</param>
-    public GameProcess(string userFolder, bool hasTouchScreen, params string[] options)
+    public GameProcess(string userFolder, bool hasTouchScreen, params string[] options) : this(userFolder, hasTouchScreen, Path.Combine(root, "play"), options) { }
+
+    /// <param name="command">The program that starts the game.</param>
+    public GameProcess(string userFolder, bool hasTouchScreen, string command, string[] options)
     {
         RequirePrograms(hasTouchScreen ? ["Xorg", "xwd"] : ["Xvfb", "xdotool"]);
         this.userFolder = userFolder;
@@ -74,7 +77,7 @@ internal sealed class GameProcess : IDisposable
         display = new(Width, Height, folder, hasTouchScreen);
         lock (buildLock)                                      // the first start builds the game; parallel builds would write to the same folder
         {
-            StartGame(options);
+            StartGame(command, options);
             if (!isBuilt) Await(() => hasStarted, "The game printed nothing");
             isBuilt = true;
         }
@@ -96,9 +99,9 @@ internal sealed class GameProcess : IDisposable
     public double ElapsedSeconds => stopwatch.Elapsed.TotalSeconds;
     public long PeakMegabytes => File.ReadLines($"/proc/{program!.Id}/status").Where(line => line.StartsWith("VmHWM")).Select(line => long.Parse(Regex.Match(line, @"\d+").Value)).First() / 1024;
 
-    private void StartGame(string[] options)
+    private void StartGame(string command, string[] options)
     {
-        program = Start(Path.Combine(root, "play"), ["level=Low", $"size={Width}x{Height}", "diary=yes", .. UsesDoubleSpeed ? fastOptions : [], .. options], display.Name);
+        program = Start(command, ["level=Low", $"size={Width}x{Height}", "diary=yes", .. UsesDoubleSpeed ? fastOptions : [], .. options], display.Name);
         DataReceivedEventHandler onOutput = (_, line) =>
         {
             if (line.Data is null) return;

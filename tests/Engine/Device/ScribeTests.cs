@@ -45,6 +45,57 @@ public sealed class ScribeTests
     }
 
     [Fact]
+    public void Preferences_are_written_after_the_files_that_were_saved_with_them()
+    {
+        using var play = new Play();
+        Preferences.Set("Toy", "drum");
+        play.StepFor(1);
+        // Moves the toy to another file. As long as that file cannot be written, the old preferences are the only copy.
+        Scribe.SaveSoon(static () => Scribe.Write(PathOf("Toys"), [1], static (_, _) => throw new IOException("disk full", 28)));
+        Preferences.Delete("Toy");
+        play.StepFor(1);
+        Assert.Contains("drum", File.ReadAllText(PathOf("Preferences.json")));
+    }
+
+    [Fact]
+    public void Latest_data_of_a_file_prevails_over_failed_earlier_writes()
+    {
+        using var play = new Play();
+        bool isLocked = true, hasFailedAgain = false;
+        for (byte coins = 0; coins < 203; coins++)           // when more than 200 writes are waiting, the outdated ones are dropped
+        {
+            Scribe.Write(PathOf("Coins"), [coins], WriteIfUnlocked);
+            Assert.Equal([coins], SafeFile.Read(PathOf("Coins")));
+        }
+        isLocked = false;
+        play.StepFor(4);
+        Assert.True(hasFailedAgain);
+        Assert.Equal([202], File.ReadAllBytes(PathOf("Coins")));
+
+        void WriteIfUnlocked(string path, ReadOnlySpan<byte> bytes)
+        {
+            bool fails = isLocked || bytes[0] == 201 && !hasFailedAgain;
+            hasFailedAgain |= fails && !isLocked;
+            if (fails) throw new IOException("locked by another program");
+            SafeFile.Write(path, bytes);
+        }
+    }
+
+    [Fact]
+    public void Preferences_that_cannot_be_read_are_not_replaced_by_the_defaults()
+    {
+        using var play = new Play().ExpectErrors();
+        Preferences.Set("Coins", 7);
+        play.Restart();
+        using (LockFile("Preferences.json"))
+        using (LockFile("Preferences.json.backup"))
+            Assert.Equal(0, Preferences.GetInt("Coins"));
+        Preferences.Set("Coins", 1);
+        play.Restart();
+        Assert.Equal(7, Preferences.GetInt("Coins"));
+    }
+
+    [Fact]
     public void File_deleted_while_it_is_being_read_causes_no_error()
     {
         using var play = new Play();

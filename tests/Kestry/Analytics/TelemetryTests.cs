@@ -82,6 +82,17 @@ public sealed class TelemetryTests : IDisposable
         Assert.Empty(next.Events);
     }
 
+    [Fact]
+    public void Disabled_service_sends_no_events_that_were_queued_at_launch()
+    {
+        TelemetryServiceManager.Add(recorder);
+        KestryTelemetry.LogEvent("Found");
+        recorder.IsEnabled = false;
+        recorder.SetReady();
+        KestryTelemetry.LogEvent("Later");
+        Assert.Empty(recorder.Events);
+    }
+
     [Theory]
     [InlineData("{}", "both"), InlineData("""{"ListOfServices": []}""", "none"), InlineData("""{"ListOfServices": ["Recording"]}""", "recorder"), InlineData("""{"ListOfServices": ["OtherTelemetryService", "Unknown"]}""", "other")]
     public void Configuration_selects_the_services_that_receive_events(string document, string receivers)

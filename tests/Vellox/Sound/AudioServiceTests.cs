@@ -16,14 +16,17 @@ public sealed class AudioServiceTests
         play.StepUntil(() => MusicClip() == "SaltmereBay", seconds: 2);
         Assert.Equal(["AmbienceSFX_SaltmereBay"], Loops());
         play.OpenMap();
-        Assert.True(IsMuffled());
-        play.TapOnMap("Beach");
-        play.Arrive("Beach");
+        Assert.Equal((true, false), (IsMuffled(), IsAmbiencePlaying()));
+        play.TapOnMap("Back");
+        play.AwaitView("SaltmereBay_Stage");
+        Assert.Equal((false, true), (IsMuffled(), IsAmbiencePlaying()));
+        play.Travel("Beach");
         play.StepUntil(() => MusicClip() == "Beach", seconds: 2);
         Assert.Equal(["AmbienceSFX_Beach"], Loops());
         Assert.False(IsMuffled());
 
         static bool IsMuffled() => AudioManager.Instance.Object.AllInChildren<LowPass>().Any(filter => filter.Enabled);
+        static bool IsAmbiencePlaying() => AudioManager.Instance.LoopingSFXs["AmbienceSFX_SaltmereBay"] is { BeginAudioSource: { IsPlaying: true } } or { LoopAudioSource: { IsPlaying: true } };
         static string MusicClip() => AudioManager.Instance.PlayingMusicClipName;
         static IEnumerable<string> Loops() => AudioManager.Instance.LoopingSFXs.Keys;
     }

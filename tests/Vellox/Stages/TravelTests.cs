@@ -2,12 +2,14 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Inventory;
+using Kestry.LoadingScreens;
 using Kestry.Tagging;
 using Kestry.Vellox.Beach;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Locations;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Stages;
+using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Tests;
 
@@ -295,9 +297,39 @@ public sealed class TravelTests
         play.StartIn("SaltmereBay");
         Assert.True(Journey.Begin(LocationFlowActions.GetFlowAction(ELocationID.Beach), null));
         Assert.False(Journey.Begin(LocationFlowActions.GetFlowAction(ELocationID.SaltmereBay), null));
+        Assert.False(Journey.Begin(LocationFlowActions.GetFlowAction(ELocationID.CrystalLumenhall), null));
         play.Arrive("Beach");
         play.StepFor(3);
         Assert.Equal("Beach", Game.ActiveStage!.Name);
+    }
+
+    [Fact]
+    public void Game_starts_as_soon_as_another_loading_screen_has_disappeared()
+    {
+        using var play = new Play();
+        play.Start();
+        play.Tap("Play");
+        var screens = CoreServices.Get<ILoadingScreensService>()!;
+        screens.ShowScreen();
+        play.StepFor(3);
+        screens.HideScreen();
+        play.Arrive("SaltmereBay");
+    }
+
+    [Fact]
+    public void Destination_can_be_chosen_again_after_a_loading_screen_has_prevented_the_journey()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.OpenMap();
+        var screens = CoreServices.Get<ILoadingScreensService>()!;
+        screens.ShowScreen();
+        Game.OnMap("Beach").Get<WorldMapButton>()!.OnButtonPressed();      // a tap that was accepted just before the loading screen appeared
+        play.StepFor(1);
+        screens.HideScreen();
+        play.StepUntil(static () => !Game.IsCovered);
+        play.TapOnMap("Beach");
+        play.Arrive("Beach");
     }
 
     [Fact]

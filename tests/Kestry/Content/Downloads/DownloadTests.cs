@@ -93,7 +93,7 @@ public sealed class DownloadTests : IDisposable
     {
         { "404", FailReason.InvalidResponse }, { "error page", FailReason.InvalidResponse }, { "refused", FailReason.InvalidResponse }, { "incomplete", FailReason.InvalidResponse },
         { "too much data", FailReason.InvalidResponse }, { "another file", FailReason.InvalidResponse }, { "empty", FailReason.InvalidResponse }, { "no response", FailReason.TimeOut },
-        { "no response to GET", FailReason.TimeOut }, { "no length", FailReason.DiskFull }, { "too long", FailReason.DiskFull }
+        { "no response to GET", FailReason.TimeOut }, { "no length", FailReason.DiskFull }, { "too long", FailReason.DiskFull }, { "no space left for save data", FailReason.DiskFull }
     };
 
     [Theory, MemberData(nameof(Faults))]
@@ -119,6 +119,7 @@ public sealed class DownloadTests : IDisposable
             "no response to GET" when call.Method == "GET" => null,
             "no length" => call.Method == "HEAD" ? new HostResponse(405, []) : response,
             "too long" => call.Method == "HEAD" ? WithLength(response, "3000000000") : response,
+            "no space left for save data" => call.Method == "HEAD" ? WithLength(response, "45000000") : response,
             _ => response
         };
 
@@ -330,6 +331,19 @@ public sealed class DownloadTests : IDisposable
     }
 
     [Fact]
+    public void Download_can_take_longer_than_the_timeout_while_data_arrives()
+    {
+        using var listener = UseRealConnection(static _ => { }, speed: 1000);
+        content.Serve("song.mp3", DownloadFixture.RandomBytes(1, 1_500_000));
+        FrameLoop.WaitsForWork = false;                      // otherwise, the whole file would arrive within one frame
+        var request = content.Start("song.mp3");
+        double start = Clock.UnscaledTime;
+        while (request.IsInProgress) Play.Step(1, delta: Clock.UnscaledTime < start + request.Progress * 180 ? 5 : 1e-5f);       // the whole download takes three minutes of game time
+        Assert.Equal(FailReason.None, request.FailReason);
+        Assert.True(Clock.UnscaledTime > start + request.TimeoutDuration);
+    }
+
+    [Fact]
     public void Endless_response_is_aborted_and_deleted()
     {
         using var listener = UseRealConnection(static _ => { }, isEndless: true);
@@ -341,7 +355,7 @@ public sealed class DownloadTests : IDisposable
         Assert.Empty(Directory.GetFiles(Path.Combine(ManifestManager.PersistentDataPath, "Temp")));
     }
 
-    private LocalHttpServer UseRealConnection(Action<HostRequest> onCall, bool isEndless = false)
+    private LocalHttpServer UseRealConnection(Action<HostRequest> onCall, bool isEndless = false, int speed = 0)
     {
         ContentServer? server = null;
         var listener = new LocalHttpServer(0, call =>
@@ -349,7 +363,7 @@ public sealed class DownloadTests : IDisposable
             onCall(call);
             return server!.Answer(call, call.Address.AbsolutePath["/content/".Length..]);
         })
-        { IsEndless = isEndless };
+        { IsEndless = isEndless, Speed = speed };
         content.Dispose();
         content = new DownloadFixture(listener.Address.Authority + "/content");
         WebHosts.Fallback = null;

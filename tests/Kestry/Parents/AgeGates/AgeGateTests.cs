@@ -31,6 +31,7 @@ public sealed class AgeGateTests
     [InlineData(CustomMixedAudienceGate, 2, "right", "succeeded Success")]
     [InlineData(BirthYear, 2, "2026 1990", "succeeded Success")]
     [InlineData(BirthYear, 2, "2019 0000", "failed Failed")]
+    [InlineData(BirthYear, 2, "2009 2008", "succeeded Success")]              // the player turns 17 or 18 this year
     public void Builder_raises_the_result_exactly_once(AgeGateChallengeType type, int attempts, string steps, string expected)
     {
         using var fixture = new AgeGateFixture();
@@ -221,6 +222,19 @@ public sealed class AgeGateTests
         FlowManager.Instance.TriggerAction("LEAVE");          // removes all views without closing them first
         fixture.Settle();
         Assert.Equal(("SHOP", "opened cancelled Cancelled", true), (AgeGateFixture.CurrentViewKey, string.Join(" ", fixture.Results), Input.MultiTouch));
+    }
+
+    [Fact]
+    public void Gate_that_was_solved_behind_another_view_closes_together_with_it()
+    {
+        using var fixture = new AgeGateFixture();
+        fixture.OpenGate();
+        fixture.Type(((IAnswerableChallenge)AgeGateFixture.Gate!.Challenge!).Answer);
+        FlowManager.Instance.TriggerAction("GO_TO_SHOP");
+        fixture.Play.StepFor(2);
+        FlowManager.Instance.TriggerAction("CLOSE");
+        fixture.Settle();
+        Assert.Equal(("MEADOW", "opened succeeded Success"), (AgeGateFixture.CurrentViewKey, string.Join(" ", fixture.Results)));
     }
 
     [Fact]
