@@ -114,6 +114,14 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.NotEqual(oldPosition, next.NPCSpot!.NpcReference!.Position);
         Assert.False(item.IsActiveAndEnabled);
         Assert.Equal(3, new[] { item, other.AssociatedItem, next.AssociatedItem }.Distinct().Count());
+
+        // Another NPC can lose the first item again. If the player finds it then, this quest giver must not say thanks for it.
+        item.PutDown(null, Character!.SceneObject!.Transform.Position + new Vector3(1, 0, 0), 0);
+        item.MakeActivate(true);
+        FetchItem(item);
+        Assert.False(next.IsActivityStarted);
+        item.SetEnable(false);
+
         FetchItem(Ask(next));
         BringBack(next);
     }

@@ -234,6 +234,17 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
+    public void Shimmer_on_its_way_to_the_bar_counts_if_the_player_leaves()
+    {
+        Counter.Value = 0;
+        NearestShimmer()!.Need<Shimmer>().Collect(false);
+        Stages.Journey.Begin(Locations.LocationFlowActions.GetFlowAction(Locations.ELocationID.Beach), null);
+        Assert.Equal(0, Counter.Value);
+        play.Arrive("Beach");
+        Assert.Equal(1, Counter.Value);
+    }
+
+    [Fact]
     public void Impossible_saved_number_of_pending_shimmers_does_not_freeze_the_next_stage()
     {
         SaveManager.Instance.Save("PosterActivityOwedShimmers", 100_000);
