@@ -23,7 +23,8 @@ public sealed class SettingsTests
         play.Hand.Tap(Play.PointOf(In("Row00Music", "Switch")));
         Assert.True(AudioManager.Instance.IsMusicMuted);
         foreach (var row in (string[])["Row05HowToPlay", "Row09Credits"]) In(row, "Heading").Need<KUIToggleButton>().Value = true;
-        play.StepFor(0.5f);
+        play.StepFor(1);
+        Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List").VerticalNormalized = 1;         // back up to the languages
         foreach (var language in (string[])["ja", "fr", "de"])
         {
             play.Tap(language);
@@ -196,6 +197,23 @@ public sealed class SettingsTests
             float maxScroll = content.Size.Y - ((LayoutRect)content.Parent!).Size.Y, top = -((LayoutRect)row.Transform).LocalPosition.Y - ((LayoutRect)row.Transform).Rect.Max.Y;
             content.AnchoredPosition = new(content.AnchoredPosition.X, Math.Clamp(top, 0, Math.Max(0, maxScroll)));
             play.StepFor(0.3f);
+        }
+    }
+
+    [Fact]
+    public void Opened_text_is_visible_even_below_the_last_visible_row()
+    {
+        using var play = new Play();
+        play.Start();
+        play.OpenSettings();
+        var list = Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List");
+        foreach (var (row, position) in ((string, float)[])[("Row05HowToPlay", 1), ("Row09Credits", 0)])
+        {
+            list.VerticalNormalized = position;
+            play.StepFor(0.3f);
+            play.Hand.Tap(Play.PointOf(In(row, "Heading")));
+            play.StepFor(0.6f);
+            Assert.All(Objects.Find(row)!.AllInChildren<KUIText>().Take(5), text => Assert.True(list.View.Rect.Contains(list.View.ToLocal(text.Transform.Position).XY()), $"\"{text.Value}\" is not visible"));
         }
     }
 

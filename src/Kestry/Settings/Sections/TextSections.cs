@@ -8,12 +8,14 @@ namespace Kestry.Settings;
 /// <summary>Base class of rows that expand to show a long text. The text is set when the row is opened, and again when the language changes.</summary>
 public abstract class TextSection : SettingsSection
 {
+    private const float ScrollDuration = 0.2f;
+
     [Authored] private KUIExpandableLayoutElement? _expandableElement = null;
     [Authored] private KUITextContent? _textContent = null;
     private SettingsConfiguration? _settings;
     private ILocalizationService? _service;                  // the service whose LocaleUpdated event this row currently handles
     private string _pendingText = "";
-    private bool _isLayoutUpdateRequested;
+    private bool _isLayoutUpdateRequested, _isScrollRequested;
 
     /// <summary>Returns the text in the player's language.</summary>
     protected abstract string GetText(SettingsConfiguration configuration);
@@ -21,7 +23,9 @@ public abstract class TextSection : SettingsSection
     protected override void OnWake()
     {
         base.OnWake();
-        if (_expandableElement != null) _expandableElement.OpenStarted += ShowPendingText;
+        if (_expandableElement == null) return;
+        _expandableElement.OpenStarted += ShowPendingText;
+        _expandableElement.Opened += () => _isScrollRequested = true;
     }
 
     protected override void SetConfiguration(SettingsConfiguration configuration)
@@ -74,9 +78,24 @@ public abstract class TextSection : SettingsSection
     /// </summary>
     protected override void Update()
     {
-        if (!_isLayoutUpdateRequested || _expandableElement != null && !_expandableElement.IsOpen() && !_expandableElement.IsClosed()) return;
+        if (!_isLayoutUpdateRequested && !_isScrollRequested || _expandableElement != null && !_expandableElement.IsOpen() && !_expandableElement.IsClosed()) return;
         _isLayoutUpdateRequested = false;
         if (_expandableElement != null && _expandableElement.IsOpen()) _expandableElement.UpdateConstraints();
+        if (_isScrollRequested) ScrollToText();
+    }
+
+    /// <summary>
+    /// Moves the heading to the top of the list if the text ends below the visible part. Otherwise, opening the last visible row would show no text.
+    /// </summary>
+    private void ScrollToText()
+    {
+        _isScrollRequested = false;
+        if (Object.InParents<KUIScrollRect>() is not { Content: { } content, View: var view } list || Transform is not LayoutRect row) return;
+        Layout.RebuildNow(content);
+        float hidden = content.Size.Y - view.Size.Y, top = view.ToLocal(row.ToWorld(new(row.Rect.Max, 0))).Y;
+        if (hidden <= 0 || top - row.Size.Y >= view.Rect.Min.Y) return;
+        float position = Math.Clamp(list.VerticalNormalized - (view.Rect.Max.Y - top) / hidden, 0, 1);
+        Tweens.Value(list.VerticalNormalized, position, ScrollDuration, to => list.VerticalNormalized = to).Ease(Ease.OutQuad).Target(list);
     }
 }
 
