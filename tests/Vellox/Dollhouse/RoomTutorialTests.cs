@@ -1,6 +1,7 @@
 using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.UI.Carousel;
@@ -163,6 +164,37 @@ public sealed class RoomTutorialTests : IDisposable
         Assert.True(Tansy.IsSeated);
 
         static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
+    }
+
+    [Fact]
+    public void Tutorial_can_be_completed_with_taps_only()
+    {
+        EnterRoom();
+        WaitForStep(FtuxStep.Welcome);
+        for (int tap = 0; tap < 3; tap++)
+        {
+            Assert.False(Tansy.IsSeated);
+            _play.Hand.Tap(Play.PointOf(Tansy.Object));
+            _play.StepFor(2);
+        }
+        Assert.True(Tansy.IsSeated);
+        WaitForStep(FtuxStep.FurnitureTab);
+        TapAndWait("EditButton");
+        TapTile("Furniture");
+        WaitForStep(FtuxStep.TextureTab);
+        TapAndWait("Paints");
+        TapTile("Texture");
+        Assert.Equal(FtuxStep.Complete, Step);
+        Assert.Contains(Objects.FindActive<PaintableTarget>(), static wall => wall.IsPainted);
+
+        void TapTile(string collection)
+        {
+            var tile = Tray(collection).Items.First(static item => !item.IsUnearned);
+            Tray(collection).CarouselRect.SnapToItem((LayoutRect)tile.Transform, ButtonPosition.Middle);
+            _play.Step();
+            _play.Hand.Tap(Play.PointOf(tile.Object));
+            _play.StepFor(2);
+        }
     }
 
     [Fact]

@@ -24,11 +24,13 @@ public sealed class EditModeBrushDragHandler : Component
 
     public bool BrushActive => _activePattern is not null;
 
-    public void Carry(string id, AssetReference pattern, PointerEvent e)
+    /// <param name="e">The event that dragged the pattern out, or null after a tap. In that case, the wall in the middle of the screen is painted.</param>
+    public void Carry(string id, AssetReference pattern, PointerEvent? e)
     {
         (_patternId, _activeTextureAssetReference) = (id, pattern);
         _activePattern = Content.Load<Texture>(pattern);
-        _finger!.Follow(e);
+        if (e is null) _finger!.PointAt(Display.Main.RenderingSize * new Vector2(0.5f, 0.75f));
+        else _finger!.Follow(e);
         _brush!.MoveTo(_finger.LastTouchEvent);
         CoreServices.Get<IDollhouseService>()?.PaintingActive = true;
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(_brush.CameraTargetTransform);

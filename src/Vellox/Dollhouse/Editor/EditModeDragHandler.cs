@@ -45,6 +45,13 @@ public sealed class EditModeDragHandler : Component, ITouchable
         LastTouchEvent = new(fingerId, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved);
     }
 
+    /// <summary>Acts as if a touch had just ended at this screen position.</summary>
+    public void PointAt(Vector2 position)
+    {
+        _fingerId = null;
+        LastTouchEvent = new(0, position, default, Clock.Delta, 1, TouchPhase.Ended);
+    }
+
     /// <summary>Returns the point of the room's floor at this screen position, or null if there is none.</summary>
     public static Vector3? GetTouchWorldPosition(Vector2 touchPosition) =>
         Camera.Main is { } camera && Physics.Raycast(camera.ScreenRay(touchPosition), out var hit, mask: _floorMask) ? hit.Point : null;

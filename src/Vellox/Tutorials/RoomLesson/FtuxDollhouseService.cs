@@ -28,6 +28,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private const float GenericDelayOffset = 0.5f, HintDelayOffset = 1, HintDelayTextureTabOffset = -1.2f;
     private const float FirstHandHintStartTime = 3;
     private const string FtuxSpawnedPropTagName = "FtuxSpawnedProp";
+    /// <summary>Number of taps on Tansy after which she sits down without being dragged. Some small children can tap, but not drag yet.</summary>
+    private const int TapsUntilSeated = 3;
 
     private readonly EventWrapper _stepEndTrigger = new();
     private readonly StateMachine _stateMachine = new() { Name = nameof(FtuxDollhouseService) };
@@ -41,6 +43,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private EditModeProp? _seatProp, _spawnedProp;
     private FurniturePlacementAnimatedProp? _tansyProp;
     private bool _isRoomReady;
+    private int _tapsOnTansy;
 
     public event Action? FtuxComplete;
 
@@ -99,6 +102,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
             _tansyProp = tansy;
             tansy.BlockNonAnchorPlacement = true;
             tansy.Anchored += OnTansyAnchored;
+            tansy.OnEditModeTap += OnTansyTapped;
         }
         else if (tag == FtuxDollhouseTags.FtuxDollhouseChair.Value)
         {
@@ -226,6 +230,12 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
             return;
         }
         _hintsManager!.ShowDragPointerHint(PointerType.Hand, FirstHandHintStartTime, duration, _tansyProp.Transform, _seatProp.Transform, Data.VODragTansyPrompt);
+    }
+
+    private void OnTansyTapped()
+    {
+        if (ActiveFtuxStep != FtuxStep.Welcome || _tansyProp is not { IsSeated: false } tansy || ++_tapsOnTansy < TapsUntilSeated) return;
+        if (_seatProp?.CharacterPropFurniture?.CharacterDroppedOnFurniture(_seatProp.Transform.Position, tansy, automaticDrop: false) == true) OnTansyAnchored();
     }
 
     private void OnTansyAnchored()
