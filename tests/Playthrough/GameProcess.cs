@@ -512,8 +512,14 @@ internal sealed class GameProcess : IDisposable
 
     public void Await(Func<bool> condition, string message, double timeout = Timeout)
     {
+        bool wasStarted = hasStarted;
         for (var stopwatch = Stopwatch.StartNew(); !condition(); Pause(0.05))
         {
+            if (hasStarted && !wasStarted)
+            {
+                wasStarted = true;
+                stopwatch.Restart();                         // the game may have waited for minutes, until another test had built it
+            }
             if (program!.HasExited)
             {
                 program.WaitForExit();                       // also waits for the last lines of its output
@@ -639,6 +645,7 @@ internal sealed class GameProcess : IDisposable
         if (displayName is not null) start.Environment["DISPLAY"] = displayName;
         start.Environment["PATH"] = $"{folder}:{start.Environment["PATH"]}";
         start.Environment["XDG_DATA_HOME"] = userFolder;
+        start.Environment["XDG_RUNTIME_DIR"] = folder;      // without this folder, a library of the system prints a message
         start.Environment["LANG"] = "en_US.UTF-8";
         if (UsesDoubleSpeed) start.Environment["LP_NUM_THREADS"] = "1";             // games run in parallel; more render threads would only wait for each other
         start.Environment["DOTNET_EnableDiagnostics"] = "0";                // the diagnostic sockets would not be deleted when the game is killed
