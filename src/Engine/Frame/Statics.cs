@@ -13,11 +13,11 @@ public static class Statics
     /// </summary>
     public static void Reset()
     {
+        Clock.Reset();                                      // first, because new scenes store the time at which they were created
         Updates.Reset();
         TaskRunner.Reset();
         Objects.Reset();
         Scene.Reset();
-        Clock.Reset();
         FrameLoop.Reset();
         Log.Reset();
         foreach (Action reset in Resetting?.GetInvocationList() ?? []) reset();
