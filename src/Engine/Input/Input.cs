@@ -12,6 +12,11 @@ public readonly record struct Touch(int Id, Vector2 Position, Vector2 Delta, flo
     internal double LastMoveTime { get; init; }
     /// <summary>Where the finger was a moment ago. Its next noticeable movement is measured from there.</summary>
     internal (Vector2 Position, double Time) Anchor { get; init; }
+
+    /// <summary>True if the touch belongs to a whole hand on the screen, and not to a single finger.</summary>
+    public bool IsPalm { get; init; }
+    /// <summary>True if another finger has touched the screen, or was lifted, beside this one and at almost the same time. Both may belong to one hand.</summary>
+    public bool HasNeighbour { get; init; }
 }
 
 public enum Key
@@ -33,6 +38,7 @@ public static class Input
     private const double MoveTime = 0.5;
 
     private static readonly List<Touch> touches = [];
+    private static readonly HandDetection hands = new();
     private static readonly List<Vector2> claimed = [];
     private static readonly HashSet<Key> keys = [], previousKeys = [];
     private static readonly bool[] buttons = new bool[3], previousButtons = new bool[3];
@@ -74,8 +80,6 @@ public static class Input
         return true;
     }
 
-    /// <summary>True if three or more fingers have touched the screen at the same time, until the last of them is lifted.</summary>
-    public static bool IsPalmTouch { get; private set; }
     /// <summary>When a touch, a key or a mouse button was last held, as <see cref="Clock.UnscaledTime"/>.</summary>
     public static double LastUseTime { get; private set; }
     /// <summary>Stored, but without effect: simultaneous touches are always reported separately.</summary>
@@ -92,6 +96,10 @@ public static class Input
     public static bool MouseHeld(int button) => buttons[button];
     public static bool MousePressed(int button) => buttons[button] && !previousButtons[button];
     public static bool MouseReleased(int button) => !buttons[button] && previousButtons[button];
+    /// <summary>True if the mouse buttons were released because the window has lost the focus. Such a release is not a click.</summary>
+    public static bool IsMouseCanceled { get; private set; }
+    /// <summary>The number of the latest click in a series of quick clicks at the same position.</summary>
+    internal static int MouseTapCount { get; private set; }
 
     public static bool KeyHeld(Key key) => keys.Contains(key);
     public static bool KeyPressed(Key key) => keys.Contains(key) && !previousKeys.Contains(key);
@@ -107,8 +115,9 @@ public static class Input
         Scroll = Devices.TakeScroll();
         TypedText = Devices.TakeText();
         for (int i = 0; i < buttons.Length; i++) (previousButtons[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
+        (IsMouseCanceled, Devices.HasLostMouse) = (Devices.HasLostMouse, false);
         // TapSeries.Begin returns null if the tap has to be ignored, for example because a new button has appeared under the finger since the last tap.
-        if (MousePressed(0) && TapSeries.Begin(MouseId, MousePosition) is null) buttons[0] = false;
+        if (MousePressed(0) && (MouseTapCount = TapSeries.Begin(MouseId, MousePosition) ?? 0) == 0) buttons[0] = false;
         if (MouseHeld(0) || MouseReleased(0)) TapSeries.Follow(MouseId, MousePosition, isLifted: MouseReleased(0));
         CopyKeys(keys, previousKeys);
         CopyKeys(Devices.Keys, keys);
@@ -139,7 +148,7 @@ public static class Input
             if (FindTouch(id) is null && TapSeries.Begin(id, position) is { } count)
                 touches.Add(new(id, position, Vector2.Zero, 0, count, TouchPhase.Began) { StartTime = Clock.UnscaledTime, LastMoveTime = Clock.UnscaledTime, Anchor = (position, Clock.UnscaledTime) });
         Devices.EndedTouches.Clear();
-        IsPalmTouch = touches.Count > 2 || IsPalmTouch && touches.Count > 0;
+        hands.Mark(touches);
     }
 
     private static Touch UpdateMovement(Touch touch)
@@ -153,11 +162,12 @@ public static class Input
     {
         Devices = new InputDevices();
         touches.Clear();
+        hands.Clear();
         keys.Clear();
         previousKeys.Clear();
         Array.Clear(buttons);
         Array.Clear(previousButtons);
-        (MousePosition, Scroll, TypedText, MultiTouch, IsPalmTouch, LastUseTime) = (default, default, "", true, false, 0);
+        (MousePosition, Scroll, TypedText, MultiTouch, IsMouseCanceled, MouseTapCount, LastUseTime) = (default, default, "", true, false, 0, 0);
     }
 }
 
@@ -183,6 +193,7 @@ public sealed class InputDevices
     public void ReleaseAll()
     {
         foreach (int id in Touches.Keys) CancelTouch(id);
+        HasLostMouse |= Array.IndexOf(MouseButtons, true) >= 0;
         Array.Clear(MouseButtons);
         Keys.Clear();
     }
@@ -200,6 +211,8 @@ public sealed class InputDevices
 
     /// <summary>The touches that have ended since the last frame.</summary>
     internal Dictionary<int, (Vector2 Position, TouchPhase Phase)> EndedTouches { get; } = [];
+    /// <summary>Whether the window has lost the focus since the last frame, while a mouse button was held.</summary>
+    internal bool HasLostMouse { get; set; }
 
     internal Vector2 TakeScroll()
     {

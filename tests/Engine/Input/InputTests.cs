@@ -105,4 +105,29 @@ public sealed class InputTests : IDisposable
         play.Step();
         Assert.Equal(count, Input.GetTouch(0).TapCount);
     }
+
+    [Theory]
+    [InlineData("three fingers at almost the same time", 0.05f, 0.05f, 0, true)]
+    [InlineData("third finger later and far away", 0.05f, 1, 400, false)]
+    [InlineData("third finger later, beside two others", 0.05f, 1, 0, false)]
+    public void Whole_hand_is_told_from_single_fingers(string touches, float second, float third, float distance, bool isPalm)
+    {
+        devices.Touches[0] = new(100, 100);
+        play.StepFor(second);
+        devices.Touches[1] = new(140, 100);
+        play.StepFor(third);
+        devices.Touches[2] = new(180 + distance, 100);
+        play.Step();
+        Assert.True(Input.FindTouch(2)!.Value.IsPalm == isPalm, touches);
+        // A hand that rolls on the screen leaves it at some points, and touches it at others. But a finger can tap beside a hand.
+        play.StepFor(1);
+        devices.Touches[3] = new(100, 130);
+        play.Step();
+        Assert.False(Input.FindTouch(3)!.Value.IsPalm);
+        devices.EndTouch(2);
+        play.Step();
+        devices.Touches[4] = new(200 + distance, 130);
+        play.Step();
+        Assert.Equal(isPalm, Input.FindTouch(4)!.Value.IsPalm);
+    }
 }

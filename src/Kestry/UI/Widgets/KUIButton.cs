@@ -145,7 +145,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnPointerUp(e);
         _pointerUpPosition = e.Position;
-        if (_isPointerInside && IsTap && AcceptsPress)
+        if (_isPointerInside && IsTap && AcceptsPress(e))
         {
             _didPointerUpHandleReleasedAction = true;
             Release();
@@ -158,14 +158,14 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnPointerClick(e);
         if (_didPointerUpHandleReleasedAction) _didPointerUpHandleReleasedAction = false;
-        else if (AcceptsPress) Release();
+        else if (AcceptsPress(e)) Release();
     }
 
     public override void OnSubmit(EventData e)
     {
         base.OnSubmit(e);
         _isPointerInside = true;
-        if (!AcceptsPress) return;
+        if (!IsInputEnabled) return;
         Raise(Released);
         ShowColors(SelectionState.Pressed);
     }
@@ -179,7 +179,9 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         _isPointerInside = false;
     }
 
-    private bool AcceptsPress => EventSystem.Current is { Enabled: true } && (ClickOnDrag || !Input.IsPalmTouch);
+    private static bool IsInputEnabled => EventSystem.Current is { Enabled: true };
+
+    private bool AcceptsPress(PointerEvent e) => IsInputEnabled && (ClickOnDrag || Input.FindTouch(e.PointerId) is not { IsPalm: true });
 
     private bool IsTap => EventSystem.Current is KUIEventSystem system && Vector2.Distance(_pointerDownPosition, _pointerUpPosition) < system.DragThreshold;
 
