@@ -54,7 +54,9 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 {
     private static readonly List<Selectable> all = [];
 
-    private bool isDown, isSelected;
+    // Several fingers can touch a control at the same time. These are their pointer IDs.
+    private readonly List<int> pressing = [], inside = [];
+    private bool isSelected;
     private bool isAllowedByGroups = true;
 
     static Selectable() => Statics.Resetting += all.Clear;
@@ -103,11 +105,14 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     // ---- State ----
 
-    public bool IsPointerInside { get; private set; }
+    public bool IsPointerInside => inside.Count > 0;
+
+    /// <summary>Returns whether this pointer is over the control. Others may be over it, too.</summary>
+    protected bool IsInside(PointerEvent e) => inside.Contains(e.PointerId);
 
     protected SelectionState State =>
         !IsInteractable() ? SelectionState.Disabled
-        : isDown ? SelectionState.Pressed
+        : pressing.Count > 0 ? SelectionState.Pressed
         : isSelected ? SelectionState.Selected
         : IsPointerInside ? SelectionState.Highlighted
         : SelectionState.Normal;
@@ -166,7 +171,9 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     protected internal override void OnDisabled()
     {
         all.Remove(this);
-        IsPointerInside = isDown = isSelected = false;
+        pressing.Clear();
+        inside.Clear();
+        isSelected = false;
         if (IsSelected) EventSystem.Current!.Select(null);
         DoState(SelectionState.Normal, instant: true);
     }
@@ -175,13 +182,13 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     public virtual void OnPointerEnter(PointerEvent e)
     {
-        IsPointerInside = true;
+        if (!inside.Contains(e.PointerId)) inside.Add(e.PointerId);
         Show();
     }
 
     public virtual void OnPointerExit(PointerEvent e)
     {
-        IsPointerInside = false;
+        inside.Remove(e.PointerId);
         Show();
     }
 
@@ -189,14 +196,14 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     {
         if (e.Button != PointerButton.Left) return;
         if (IsInteractable() && Navigation.Mode != NavigationMode.None) EventSystem.Current?.Select(Object);
-        isDown = true;
+        if (!pressing.Contains(e.PointerId)) pressing.Add(e.PointerId);
         Show();
     }
 
     public virtual void OnPointerUp(PointerEvent e)
     {
         if (e.Button != PointerButton.Left) return;
-        isDown = false;
+        pressing.Remove(e.PointerId);
         Show();
     }
 

@@ -93,7 +93,7 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
     public List<SceneObject> Hovered { get; } = [];
     /// <summary>The object that has handled the press. It also receives the release.</summary>
     public SceneObject? PressObject { get; set; }
-    /// <summary>The <see cref="PressObject"/> at the end of the previous press.</summary>
+    /// <summary>The <see cref="PressObject"/> at the end of the previous press of the mouse. Null for a touch, which has an event of its own.</summary>
     public SceneObject? LastPress { get; set; }
     /// <summary>The object that was hit by the press, whether it handles the press or not.</summary>
     public SceneObject? RawPressObject { get; set; }

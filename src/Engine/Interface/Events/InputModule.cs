@@ -7,12 +7,14 @@ namespace Engine;
 public class InputModule : Component
 {
     private const int MouseId = -1;
+    private const double MinRestSeconds = 0.7;               // small children tap slowly, but rarely longer than this
 
     private readonly Dictionary<int, Pointer> pointers = [];
     private double nextMove;
     private MoveDirection lastMove = MoveDirection.None;
     private MoveEvent? move;
     private bool hasMouse;
+    private double lastClick;
 
     /// <summary>How many move events per second are sent while an arrow key is held. The first repetition follows after <see cref="RepeatDelay"/>.</summary>
     [Authored] public float ActionsPerSecond { get; set; } = 10;
@@ -30,9 +32,8 @@ public class InputModule : Component
     protected internal virtual void Process()
     {
         if (System is not { } system) return;
-        if (Input.TouchCount > 0)
-            for (int i = 0; i < Input.TouchCount; i++) ProcessTouch(system, Input.GetTouch(i));
-        else ProcessMouse(system);
+        for (int i = 0; i < Input.TouchCount; i++) ProcessTouch(system, Input.GetTouch(i));
+        ProcessMouse(system);
         ProcessKeys(system);
     }
 
@@ -52,17 +53,21 @@ public class InputModule : Component
 
     private void ProcessTouch(EventSystem system, Touch touch)
     {
-        var pointer = PointerOf(system, touch.Id);
-        // Ignore a touch that was cancelled, or that began on an object in front of the UI.
-        if (!pointer.IsDown && (touch.Phase is not TouchPhase.Began || Input.IsTouchClaimedAt(touch.Position))) return;
+        if (touch.Phase == TouchPhase.Began)
+        {
+            EndClicksOfRestingFingers();
+            if (Input.IsTouchClaimedAt(touch.Position)) return;          // it began on an object in front of the UI
+            pointers[touch.Id] = new Pointer(new PointerEvent(system) { PointerId = touch.Id });
+        }
+        if (!pointers.TryGetValue(touch.Id, out var pointer)) return;    // the touch was claimed or cancelled
         var under = Locate(system, pointer, touch.Position);
         Hover(pointer.Event, under);
-        if (touch.Phase == TouchPhase.Began) Press(system, pointer, under);
+        if (touch.Phase == TouchPhase.Began) Press(system, pointer, under, touch.TapCount);
         else Drag(system, pointer);
         if (touch.Phase is not (TouchPhase.Ended or TouchPhase.Canceled)) return;
         if (pointer.IsDown) Release(pointer, under, touch.Phase == TouchPhase.Canceled);
         Hover(pointer.Event, null);
-        pointer.HasPosition = false;
+        pointers.Remove(touch.Id);
     }
 
     private void ProcessMouse(EventSystem system)
@@ -70,21 +75,16 @@ public class InputModule : Component
         // Without a mouse, the mouse position is (0, 0). Wait until it is moved or pressed. Otherwise a pointer would hover over the corner of the screen.
         hasMouse |= Input.MousePosition != Vector2.Zero || Input.MouseHeld(0);
         if (!hasMouse) return;
-        var pointer = PointerOf(system, MouseId);
+        if (!pointers.TryGetValue(MouseId, out var pointer)) pointers[MouseId] = pointer = new Pointer(new PointerEvent(system) { PointerId = MouseId });
+        if (Input.MousePressed(0)) EndClicksOfRestingFingers();
         var under = Locate(system, pointer, Input.MousePosition);
         Hover(pointer.Event, under);
-        if (Input.MousePressed(0) && !Input.IsTouchClaimedAt(Input.MousePosition)) Press(system, pointer, under);
+        if (Input.MousePressed(0) && !Input.IsTouchClaimedAt(Input.MousePosition)) Press(system, pointer, under, Input.MouseTapCount);
         else if (pointer.IsDown) Drag(system, pointer);
-        if (pointer.IsDown && !Input.MouseHeld(0)) Release(pointer, under, isCanceled: false);
+        if (pointer.IsDown && !Input.MouseHeld(0)) Release(pointer, under, Input.IsMouseCanceled);
         if (Input.Scroll == Vector2.Zero) return;
         pointer.Event.ScrollDelta = Input.Scroll;
         Events.SendUpwards(under, EventKind.Scroll, pointer.Event);
-    }
-
-    private Pointer PointerOf(EventSystem system, int id)
-    {
-        if (!pointers.TryGetValue(id, out var pointer)) pointers[id] = pointer = new Pointer(new PointerEvent(system) { PointerId = id });
-        return pointer;
     }
 
     /// <summary>Moves a pointer, and returns the object under it. Each raycaster runs at most once for each pointer and frame.</summary>
@@ -99,6 +99,26 @@ public class InputModule : Component
         e.CurrentRay = StaysOnPressedObject(system, pointer, position) ? e.PressRay : system.FirstHit(e);
         (e.WorldPosition, e.WorldNormal) = (e.CurrentRay.WorldPosition, e.CurrentRay.WorldNormal);
         return e.CurrentRay.Object;
+    }
+
+    /// <summary>
+    /// Called when another finger touches the screen. Those that have been on it for a while only rest there, because the player holds the device or has put
+    /// down a hand. So the controls under them are not clicked when they are lifted.
+    /// </summary>
+    private void EndClicksOfRestingFingers()
+    {
+        foreach (var (_, pointer) in pointers)
+            if (pointer.IsDown && Clock.UnscaledTime - pointer.Event.ClickTime > MinRestSeconds) pointer.Event.EligibleForClick = false;
+    }
+
+    /// <summary>
+    /// Lets a control react only once if several fingers press it at the same time. Has to be called when one of them has clicked the control: those that are
+    /// still on it don't click it again.
+    /// </summary>
+    public void EndOtherClicks(PointerEvent e)
+    {
+        foreach (var (_, other) in pointers)
+            if (other.IsDown && other.Event != e && ReferenceEquals(other.Event.ClickObject, e.ClickObject)) other.Event.EligibleForClick = false;
     }
 
     /// <summary>
@@ -134,7 +154,7 @@ public class InputModule : Component
             !IsMissing(inner) && !IsMissing(outer) && inner.Transform.IsChildOf(outer.Transform);
     }
 
-    private static void Press(EventSystem system, Pointer pointer, SceneObject? under)
+    private static void Press(EventSystem system, Pointer pointer, SceneObject? under, int tapCount)
     {
         var e = pointer.Event;
         pointer.IsDown = true;
@@ -145,7 +165,7 @@ public class InputModule : Component
         e.Dragging = false;
         e.PressObject = e.DragObject = null;
         e.ClickObject = Events.HandlerAbove(under, EventKind.PointerClick);
-        (e.ClickTime, e.ClickCount) = (Clock.UnscaledTime, TapSeries.Count);
+        (e.ClickTime, e.ClickCount) = (Clock.UnscaledTime, tapCount);
 
         // Deselect the selected object if something else is pressed. A control selects itself when it handles the press.
         if (Events.HandlerAbove(under, EventKind.Select) != system.Selected) system.Select(null);
@@ -177,10 +197,12 @@ public class InputModule : Component
         if (pointer.IsDown) Events.Send(e.DragObject, EventKind.Drag, e);
     }
 
-    private static void Release(Pointer pointer, SceneObject? under, bool isCanceled)
+    private void Release(Pointer pointer, SceneObject? under, bool isCanceled)
     {
         var e = pointer.Event;
         pointer.IsDown = false;
+        // A finger that is still on its control long after another one has clicked something only rests there.
+        if (lastClick > e.ClickTime && Clock.UnscaledTime - lastClick > MinRestSeconds) e.EligibleForClick = false;
         if (isCanceled)
         {
             e.EligibleForClick = false;
@@ -193,12 +215,18 @@ public class InputModule : Component
             if (!isCanceled && Events.HandlerAbove(under, EventKind.Drop) is { } onto && onto != e.DragObject) Events.Send(onto, EventKind.Drop, e);
             Events.Send(e.DragObject, EventKind.EndDrag, e);
         }
+        if (IsClick())
+        {
+            lastClick = Clock.UnscaledTime;
+            EndOtherClicks(e);                               // before PointerUp, because some controls already react to that event
+        }
         Events.Send(e.PressObject, EventKind.PointerUp, e);
-        if (e.EligibleForClick && e.ClickObject is { } clicked && ReferenceEquals(Events.HandlerAbove(under, EventKind.PointerClick), clicked))
-            Events.Send(clicked, EventKind.PointerClick, e);
+        if (IsClick()) Events.Send(e.ClickObject, EventKind.PointerClick, e);
         e.LastPress = e.PressObject;
         e.PressObject = e.RawPressObject = e.ClickObject = e.DragObject = null;
         e.EligibleForClick = e.Dragging = false;
+
+        bool IsClick() => e.EligibleForClick && e.ClickObject is { } clicked && ReferenceEquals(Events.HandlerAbove(under, EventKind.PointerClick), clicked);
     }
 
     // ---- Keys ----

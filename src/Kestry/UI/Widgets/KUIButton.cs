@@ -18,7 +18,6 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     private KUIStyleMask _activeStyleMask;
     private bool _didPointerUpHandleReleasedAction, _isPointerInside, _isStyleMaskInitialized;
-    private Vector2 _pointerDownPosition, _pointerUpPosition;
 
     public event Action<IKUIButton>? Deselected;
     public event Action<IKUIButton>? Pressed;
@@ -136,7 +135,6 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         // Normally, the click event resets this flag. But a button that is hidden by a handler of Released does not receive that event.
         _didPointerUpHandleReleasedAction = false;
         base.OnPointerDown(e);
-        _pointerDownPosition = e.Position;
         if (_isPointerInside) Raise(Pressed);
         ShowColors(SelectionState.Pressed);
     }
@@ -144,13 +142,11 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     public override void OnPointerUp(PointerEvent e)
     {
         base.OnPointerUp(e);
-        _pointerUpPosition = e.Position;
-        if (_isPointerInside && IsTap && AcceptsPress(e))
+        if (_isPointerInside && e.EligibleForClick && IsTap(e) && AcceptsPress(e))
         {
             _didPointerUpHandleReleasedAction = true;
             Release();
         }
-        _pointerDownPosition = _pointerUpPosition = Vector2.Zero;
         ShowColors(SelectionState.Normal);
     }
 
@@ -173,6 +169,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     /// <summary>Presses the button when a touch is dragged off it. The touch then ends for this button, so lifting the finger doesn't press it again.</summary>
     private void PressByDrag(PointerEvent e)
     {
+        (e.System ?? EventSystem.Current)?.Module.EndOtherClicks(e);
         (e.PressObject, e.EligibleForClick) = (null, false);
         Engine.Events.Send(Object, EventKind.PointerUp, e);         // ends sounds and other effects that last as long as the button is pressed
         OnSubmit(e);
@@ -183,7 +180,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     private bool AcceptsPress(PointerEvent e) => IsInputEnabled && (ClickOnDrag || Input.FindTouch(e.PointerId) is not { IsPalm: true });
 
-    private bool IsTap => EventSystem.Current is KUIEventSystem system && Vector2.Distance(_pointerDownPosition, _pointerUpPosition) < system.DragThreshold;
+    private static bool IsTap(PointerEvent e) => EventSystem.Current is KUIEventSystem system && Vector2.Distance(e.PressPosition, e.Position) < system.DragThreshold;
 
     private void Release()
     {

@@ -6,11 +6,11 @@ public class KUIButtonAds : KUIButton
 {
     private bool _wasButtonPressed;
 
-    private static bool IsPressBeginning => Input.MousePressed(0) || Input.TouchCount > 0 && Input.GetTouch(0).Phase == TouchPhase.Began;
+    private static bool IsPressBeginning(PointerEvent e) => Input.FindTouch(e.PointerId) is { } touch ? touch.Phase == TouchPhase.Began : Input.MousePressed(0);
 
     public override void OnPointerDown(PointerEvent e)
     {
-        _wasButtonPressed = IsPressBeginning;
+        _wasButtonPressed = IsPressBeginning(e);
         if (_wasButtonPressed) base.OnPointerDown(e);
     }
 
@@ -26,7 +26,7 @@ public class KUIButtonAds : KUIButton
 
     public override void OnPointerEnter(PointerEvent e)
     {
-        if (_wasButtonPressed || IsPressBeginning) base.OnPointerEnter(e);
+        if (_wasButtonPressed || IsPressBeginning(e)) base.OnPointerEnter(e);
     }
 
     public override void OnPointerExit(PointerEvent e)

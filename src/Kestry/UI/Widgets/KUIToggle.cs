@@ -64,7 +64,7 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
     public override void OnPointerUp(PointerEvent e)
     {
         base.OnPointerUp(e);
-        if (IsPointerInside && !e.Dragging) Raise(Released);
+        if (e.EligibleForClick && IsInside(e) && !e.Dragging) Raise(Released);
     }
 
     public override void OnSubmit(EventData e)

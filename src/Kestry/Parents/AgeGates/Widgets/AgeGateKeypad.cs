@@ -84,7 +84,7 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
     public void PressButton(int buttonId)
     {
         if (buttonId < 0 || buttonId >= _buttons.Count || _buttons[buttonId] is not { } button || button == null) return;
-        var tap = new PointerEvent();
+        var tap = new PointerEvent { EligibleForClick = true };
         KUIEventSystem.SetSelected(button.Object);
         button.OnPointerEnter(tap);
         button.OnPointerDown(tap);

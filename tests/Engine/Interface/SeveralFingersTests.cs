@@ -1,0 +1,77 @@
+namespace Engine.Tests;
+
+/// <summary>Small children rest one hand on the screen while they play with the other one.</summary>
+public sealed class SeveralFingersTests : IDisposable
+{
+    private static readonly Vector2 onFirst = new(150, 150), onSecond = new(350, 150), beside = new(700, 500);
+
+    private readonly TestCanvas ui = new();
+    private readonly List<string> clicked = [];
+
+    public SeveralFingersTests()
+    {
+        foreach (var (name, x) in ((string, float)[])[("First", 100), ("Second", 300)]) ui.New<Button>(name, x, 100, 100, 100).Click.Add(() => clicked.Add(name));
+    }
+
+    public void Dispose() => ui.Dispose();
+
+    private void Press(int finger, Vector2 position, float seconds = 0.05f)
+    {
+        Input.Devices.Touches[finger] = position;
+        ui.Play.StepFor(seconds);
+    }
+
+    private void Lift(int finger)
+    {
+        Input.Devices.EndTouch(finger);
+        ui.Play.Step();
+    }
+
+    public static TheoryData<string, Vector2, float> RestingPlaces => new()
+    {
+        { "background", beside, 2 },
+        { "another button", onSecond, 2 },
+        { "the same button", onFirst + new Vector2(20, 0), 2 },
+        { "the same button, only just before", onFirst + new Vector2(20, 0), 0.05f }
+    };
+
+    [Theory, MemberData(nameof(RestingPlaces))]
+    public void Finger_that_rests_on_the_screen_neither_prevents_a_tap_nor_adds_another(string place, Vector2 position, float seconds)
+    {
+        Press(1, position, seconds);
+        Press(2, onFirst);
+        Lift(2);
+        Assert.True(clicked is ["First"], $"{place}: {string.Join(" ", clicked)}");
+        ui.Play.StepFor(1);
+        Lift(1);
+        Assert.Single(clicked);
+    }
+
+    [Fact]
+    public void Two_buttons_can_be_tapped_at_the_same_time()
+    {
+        Input.Devices.Touches[1] = onFirst;
+        Press(2, onSecond);
+        Input.Devices.EndTouch(1);
+        Lift(2);
+        Assert.Equal(["First", "Second"], clicked);
+        Assert.All(Selectable.All, static button => Assert.False(button.IsPointerInside));
+    }
+
+    [Fact]
+    public void Mouse_works_while_a_finger_rests_on_the_screen()
+    {
+        Press(1, beside);
+        ui.Hand.Mouse(onFirst, held: true);
+        ui.Hand.Mouse(onFirst);
+        Assert.Equal(["First"], clicked);
+    }
+
+    [Fact]
+    public void Mouse_button_that_is_held_when_the_window_loses_the_focus_clicks_nothing()
+    {
+        ui.Hand.Mouse(onFirst, held: true);
+        ui.Hand.CancelTouch();
+        Assert.Empty(clicked);
+    }
+}
