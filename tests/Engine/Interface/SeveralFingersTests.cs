@@ -74,4 +74,38 @@ public sealed class SeveralFingersTests : IDisposable
         ui.Hand.CancelTouch();
         Assert.Empty(clicked);
     }
+
+    /// <summary>The speed of the content is that of the finger that moves, also while another one rests on the list or moves along.</summary>
+    [Fact]
+    public void List_follows_the_finger_that_moves()
+    {
+        var list = ui.New<ScrollRect>("List", 500, 0, 300, 700);
+        (list.Content, list.Horizontal, list.Movement, list.Inertia) = (ui.New<Image>("Rows", 0, 0, 300, 9000, list.Transform).Rect, false, ScrollMovement.Unrestricted, false);
+        Vector2[] fingers = [new(550, 100), new(650, 100)];
+        Move(0, 1, 20);                                     // both fingers grab the list
+        AssertScrolled(100, () => Move(0, 1, 100));
+        AssertScrolled(100, () => Move(1, 1, 100));
+        ui.Play.StepFor(1);
+        AssertScrolled(100, () => Move(0, 0, 100), tolerance: 30);        // it first has to move noticeably
+        Lift(0);
+        AssertScrolled(100, () => Move(1, 1, 100));
+        Lift(1);
+        AssertScrolled(0, () => ui.Play.StepFor(0.5f));
+
+        void Move(int from, int to, float distance)
+        {
+            for (int i = 0; i < 10; i++)
+            {
+                for (int finger = from; finger <= to; finger++) Input.Devices.Touches[finger] = fingers[finger] += new Vector2(0, distance / 10);
+                ui.Play.Step();
+            }
+        }
+
+        void AssertScrolled(float expected, Action act, float tolerance = 1)
+        {
+            float before = list.Content!.AnchoredPosition.Y;
+            act();
+            Assert.Equal(expected, list.Content.AnchoredPosition.Y - before, tolerance);
+        }
+    }
 }

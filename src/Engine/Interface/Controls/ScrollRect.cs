@@ -11,7 +11,9 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 
     private Vector2 velocity, dragStartPointer, dragStartContentPosition, lastContentPosition, reportedPosition;
     private Rect reportedBounds;
-    private bool isDragging, isUpdatingScrollbars;
+    private bool isUpdatingScrollbars;
+    private readonly List<int> pointers = [];                  // the fingers that are being dragged on the list
+    private int? draggingPointer;                              // the one of them that moves the content
 
     // ---- Settings ----
 
@@ -122,14 +124,24 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 
     public virtual void OnBeginDrag(PointerEvent e)
     {
-        if (!IsActiveAndEnabled || IsMissing(Content) || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out dragStartPointer)) return;
-        dragStartContentPosition = Content.AnchoredPosition;
-        isDragging = true;
+        if (!IsActiveAndEnabled || IsMissing(Content)) return;
+        pointers.Add(e.PointerId);
+        Grab(e, e.Position);
     }
 
+    private void Grab(PointerEvent e, Vector2 position)
+    {
+        if (!LayoutRect.ScreenToLocal(View, position, e.PressCamera, out dragStartPointer)) return;
+        dragStartContentPosition = Content!.AnchoredPosition;
+        draggingPointer = e.PointerId;
+    }
+
+    /// <summary>If there are several fingers on the list, the content follows the one that moves.</summary>
     public virtual void OnDrag(PointerEvent e)
     {
-        if (!isDragging || IsMissing(Content) || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out var pointer)) return;
+        if (IsMissing(Content) || !pointers.Contains(e.PointerId)) return;
+        if (draggingPointer is not { } current || current != e.PointerId && Input.IsMoving(e.PointerId) && !Input.IsMoving(current)) Grab(e, e.Position - e.Delta);
+        if (draggingPointer != e.PointerId || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out var pointer)) return;
         var offset = pointer - dragStartPointer;
         var step = dragStartContentPosition + offset - Content.AnchoredPosition;
         if (!Horizontal) step.X = 0;
@@ -143,7 +155,11 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         Content.AnchoredPosition += step;
     }
 
-    public virtual void OnEndDrag(PointerEvent e) => isDragging = false;
+    public virtual void OnEndDrag(PointerEvent e)
+    {
+        pointers.Remove(e.PointerId);
+        if (draggingPointer == e.PointerId) draggingPointer = null;
+    }
 
     public virtual void OnScroll(PointerEvent e)
     {
@@ -189,7 +205,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     {
         if (!IsMissing(HorizontalScrollbar)) HorizontalScrollbar.Changed.Remove(FollowHorizontalScrollbar);
         if (!IsMissing(VerticalScrollbar)) VerticalScrollbar.Changed.Remove(FollowVerticalScrollbar);
-        isDragging = false;
+        pointers.Clear();
+        draggingPointer = null;
         velocity = Vector2.Zero;
     }
 
@@ -207,7 +224,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     {
         if (IsMissing(Content)) return;
         float seconds = Clock.UnscaledDelta;
-        if (!isDragging) Glide(seconds);
+        if (draggingPointer is null) Glide(seconds);
         else if (Inertia && seconds > 0) velocity = Vector2.Lerp(velocity, (Content.AnchoredPosition - lastContentPosition) / seconds, Math.Min(1, seconds * 10));
         lastContentPosition = Content.AnchoredPosition;
         RaiseIfChanged();

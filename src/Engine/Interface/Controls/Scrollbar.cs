@@ -5,6 +5,7 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
 {
     private float value, size = 0.2f;
     private float grabOffset;
+    private int draggingPointer;                            // of several fingers on the scrollbar, the last one moves the handle
 
     [Authored] public virtual LayoutRect? HandleRect { get; set; }
     [Authored] public virtual SlideDirection Direction { get; set; } = SlideDirection.BottomToTop;
@@ -62,6 +63,7 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
     {
         base.OnPointerDown(e);
         if (!TryGetTrackPosition(e, out float position)) return;
+        draggingPointer = e.PointerId;
         grabOffset = position >= HandleStart && position <= HandleStart + size ? position - HandleStart : size / 2;
         MoveHandle(position);
     }
@@ -70,7 +72,7 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
 
     public virtual void OnDrag(PointerEvent e)
     {
-        if (TryGetTrackPosition(e, out float position)) MoveHandle(position);
+        if (e.PointerId == draggingPointer && TryGetTrackPosition(e, out float position)) MoveHandle(position);
     }
 
     private bool TryGetTrackPosition(PointerEvent e, out float position)

@@ -25,6 +25,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
     private float value;
     private Vector2 grabOffset;                             // from the centre of the handle to the pointer
+    private int draggingPointer;                            // of several fingers on the slider, the last one moves the handle
 
     [Authored] public virtual LayoutRect? FillRect { get; set; }
     [Authored] public virtual LayoutRect? HandleRect { get; set; }
@@ -91,6 +92,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     {
         base.OnPointerDown(e);
         if (!CanDrag(e)) return;
+        draggingPointer = e.PointerId;
         grabOffset = Vector2.Zero;
         if (!IsMissing(HandleRect) && LayoutRect.ScreenToLocal(HandleRect, e.Position, e.PressCamera, out var onHandle) && HandleRect.Rect.Contains(onHandle)) grabOffset = onHandle - HandleRect.Rect.Center;
         else MoveHandle(e);
@@ -100,7 +102,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
 
     public virtual void OnDrag(PointerEvent e)
     {
-        if (CanDrag(e)) MoveHandle(e);
+        if (CanDrag(e) && e.PointerId == draggingPointer) MoveHandle(e);
     }
 
     private bool CanDrag(PointerEvent e) => IsActiveAndEnabled && IsInteractable() && e.Button == PointerButton.Left;
