@@ -21,7 +21,7 @@ public static class TapDebounce
     {
         bool isRepeated = IsActiveFor(target);
         var end = endTimes.GetOrCreateValue(target);
-        end.Value = isRepeated ? TapSeries.Extend(end.Value) : TapSeries.End;
+        end.Value = isRepeated ? TapSeries.NextEnd : TapSeries.End;
         if (!isRepeated) action();
     }
 }

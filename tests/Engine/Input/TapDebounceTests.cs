@@ -37,6 +37,18 @@ public sealed class TapDebounceTests : IDisposable
         Assert.Equal(expected, string.Join(" ", clicked));
     }
 
+    [Fact]
+    public void Repeated_tap_is_ignored_even_if_the_other_hand_has_tapped_elsewhere()
+    {
+        New("Below");
+        var above = New("Above");
+        above.Click.Add(() => above.Object.SetActive(false));
+        Tap(here);
+        Tap(new(600, 500), 0.1f);
+        Tap(here, 0.1f);
+        Assert.Equal("Above", string.Join(" ", clicked));
+    }
+
     [Theory, InlineData(0.1f, "Open"), InlineData(0.2f, "Open New")]
     public void Tap_elsewhere_presses_nothing_on_a_view_that_has_just_opened(float seconds, string expected)
     {
