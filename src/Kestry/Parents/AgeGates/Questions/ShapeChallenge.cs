@@ -33,6 +33,7 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
     {
         ShapeButtons.Clear();
         ShapeButtons.AddRange(ui.ShownButtons);
+        foreach (var button in ShapeButtons) button.RequiresSingleFinger = true;             // a hand could soon touch the right one
     }
 
     public override void Reset()
