@@ -632,7 +632,51 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Equal(["nb_furniture_placed 1 total_nb_furniture_in_room 4"], recorder.Events);                    // an item that was already reported as new is not reported again
     }
 
-    /// <summary>Gestures anywhere, except on buttons that leave the room.</summary>
+    // ---- Several fingers ----
+
+    private void Press(int finger, Vector2 position, float seconds = 0.05f)
+    {
+        Input.Devices.Touches[finger] = position;
+        _play.StepFor(seconds);
+    }
+
+    private void Drag(int finger, Vector2 by)
+    {
+        var from = Input.Devices.Touches[finger];
+        for (int i = 1; i <= 15; i++) Press(finger, from + by * i / 15, 0);
+        _play.StepFor(0.5f);
+    }
+
+    private void Lift(int finger)
+    {
+        Input.Devices.EndTouch(finger);
+        _play.StepFor(0.5f);
+    }
+
+    [Fact]
+    public void One_finger_can_take_an_item_while_another_scrolls_the_tray()
+    {
+        Open("Furniture");
+        Press(1, ScrollTo("Furniture", "Furniture_Sofa_01"));
+        Drag(1, new(-80, 0));
+        Press(2, Play.PointOf(Tray("Furniture").Items.First(static item => item.Id == "Furniture_CoffeeTable_01").Object));
+        Drag(2, new(0, 250));
+        Lift(2);
+        Assert.Single(FindProps("Furniture_CoffeeTable_01"));
+        Assert.Empty(FindProps("Furniture_Sofa_01"));
+    }
+
+    [Fact]
+    public void Cancelled_touch_on_a_tile_is_not_a_tap()
+    {
+        Open("Furniture");
+        Press(1, ScrollTo("Furniture", "Furniture_Sofa_01"));
+        _play.Hand.CancelTouch();
+        _play.StepFor(1);
+        Assert.Empty(FindProps("Furniture_Sofa_01"));
+    }
+
+    /// <summary>Gestures anywhere, except on buttons that leave the room. Sometimes, the other hand touches something, too.</summary>
     [Theory, InlineData(1), InlineData(2), InlineData(3)]
     public void Random_gestures_neither_lose_nor_duplicate_items(int seed)
     {
@@ -645,6 +689,7 @@ public sealed class RoomEditorTests : IDisposable
         for (int i = 0; i < 250; i++)
         {
             var from = random.Next(2) == 0 ? OnBar() : Anywhere();
+            if (random.Next(3) == 0) Input.Devices.Touches[1] = random.Next(2) == 0 ? OnBar() : Anywhere();
             if (random.Next(3) == 0) _play.Hand.Tap(from);
             else _play.Hand.Drag(from, Anywhere(), frames: random.Next(1, 15));
             _play.Step(random.Next(0, 40));

@@ -20,10 +20,11 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     [Authored] private Listeners<KUIDragOut, PointerEvent> _onDraggedOut = new();
     [Authored] private Listeners<PointerEvent> _onPointerDown = new(), _onPointerUp = new(), _onBeginDrag = new(), _onDrag = new(), _onEndDrag = new();
 
-    private bool _isDraggedOut;
+    // Several fingers can touch a tile at the same time. The keys are their pointer IDs.
+    private readonly HashSet<int> _heldOut = [];             // those that have taken the item out by holding the tile
+    private readonly Dictionary<int, (PointerEvent Event, Vector2 Start)> _drags = [];               // those that scroll the tray
     private AutoTimer? _holdTimer;
     private PointerEvent? _holdPointerEventData;
-    private Vector2 _dragStart;
 
     public Listeners<KUIDragOut, PointerEvent> OnDraggedOut => _onDraggedOut;
     public Listeners<PointerEvent> OnPointerDownPassThrough => _onPointerDown;
@@ -32,13 +33,18 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     public Listeners<PointerEvent> OnDragPassThrough => _onDrag;
     public Listeners<PointerEvent> OnEndDragPassThrough => _onEndDrag;
 
-    protected override void OnDisabled() => CancelHoldTimer();
+    protected override void OnDisabled()
+    {
+        CancelHoldTimer();
+        foreach (var (drag, _) in _drags.Values) _onEndDrag.Invoke(drag);        // a disabled tile receives no end of the drag, and the tray would stay grabbed
+        _drags.Clear();
+    }
 
     // ---- Pointer events, in the order of a press ----
 
     public void OnPointerDown(PointerEvent e)
     {
-        _isDraggedOut = false;
+        _heldOut.Remove(e.PointerId);
         if (_dragByHolding)
         {
             CancelHoldTimer();                              // another finger may already have started the timer on this tile
@@ -53,9 +59,9 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     internal void OnHoldTimeElapsed(ITimer timer)
     {
         timer.Completed -= OnHoldTimeElapsed;
-        _isDraggedOut = true;
         if (_holdPointerEventData is { } press)
         {
+            _heldOut.Add(press.PointerId);
             _onDraggedOut.Invoke(this, press);
             _onPointerUp.Invoke(press);
         }
@@ -65,40 +71,39 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     public void OnBeginDrag(PointerEvent e)
     {
         CancelHoldTimer();
-        _dragStart = e.Position - e.Delta;
-        if (_isDraggedOut) return;
-        _isDraggedOut = IsDraggedToZone(e) || IsDraggedByDistance(e);
-        if (_isDraggedOut) _onDraggedOut.Invoke(this, e);
-        else _onBeginDrag.Invoke(e);
+        if (_heldOut.Contains(e.PointerId)) return;
+        var start = e.Position - e.Delta;
+        if (IsDraggedOut(e, start)) _onDraggedOut.Invoke(this, e);
+        else
+        {
+            _drags[e.PointerId] = (e, start);
+            _onBeginDrag.Invoke(e);
+        }
     }
 
     public void OnDrag(PointerEvent e)
     {
-        if (_isDraggedOut) return;
-        _isDraggedOut = IsDraggedToZone(e) || IsDraggedByDistance(e);
-        if (_isDraggedOut)
+        if (!_drags.TryGetValue(e.PointerId, out var drag)) return;
+        if (IsDraggedOut(e, drag.Start))
         {
             _onDraggedOut.Invoke(this, e);
-            _onEndDrag.Invoke(e);                           // stops the scrolling of the tray
+            if (_drags.Remove(e.PointerId)) _onEndDrag.Invoke(e);        // stops the scrolling of the tray
         }
         else _onDrag.Invoke(e);
     }
 
     public void OnEndDrag(PointerEvent e)
     {
-        bool wasDraggedOut = _isDraggedOut;
-        _isDraggedOut = false;
-        if (!wasDraggedOut) _onEndDrag.Invoke(e);
+        _heldOut.Remove(e.PointerId);
+        if (_drags.Remove(e.PointerId)) _onEndDrag.Invoke(e);
     }
 
     /// <summary>Releases the tile, unless <see cref="OnHoldTimeElapsed"/> has already released it.</summary>
-    /// <remarks>After a drag, the tile is always released: <see cref="OnEndDrag"/> runs first and sets <see cref="_isDraggedOut"/> to false.</remarks>
+    /// <remarks>After a drag, the tile is always released, because <see cref="OnEndDrag"/> runs first.</remarks>
     public void OnPointerUp(PointerEvent e)
     {
-        bool wasDraggedOut = _isDraggedOut;
-        _isDraggedOut = false;
         CancelHoldTimer();
-        if (!wasDraggedOut) _onPointerUp.Invoke(e);
+        if (!_heldOut.Remove(e.PointerId)) _onPointerUp.Invoke(e);
     }
 
     private void CancelHoldTimer()
@@ -109,12 +114,14 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
 
     // ---- Conditions for dragging out ----
 
+    private bool IsDraggedOut(PointerEvent e, Vector2 start) => IsDraggedToZone(e) || IsDraggedByDistance(e, start);
+
     private bool IsDraggedToZone(PointerEvent e) => _dragByZone && _dragZone != null && IsPointerInRect(_dragZone, e.PressCamera, e.Position);
 
     internal static bool IsPointerInRect(LayoutRect rect, Camera? camera, Vector2 point) => LayoutRect.ScreenToLocal(rect, point, camera, out var localPoint) && rect.Rect.Contains(localPoint);
 
-    private bool IsDraggedByDistance(PointerEvent e) =>
-        _dragByDistance && (e.Position - _dragStart) / (Object.InParents<Canvas>()?.PixelsPerUnit ?? 1) is var distance && IsFarEnough(distance.X, _dragDistance.X) && IsFarEnough(distance.Y, _dragDistance.Y);
+    private bool IsDraggedByDistance(PointerEvent e, Vector2 start) =>
+        _dragByDistance && (e.Position - start) / (Object.InParents<Canvas>()?.PixelsPerUnit ?? 1) is var distance && IsFarEnough(distance.X, _dragDistance.X) && IsFarEnough(distance.Y, _dragDistance.Y);
 
     private static bool IsFarEnough(float distance, float minimum) => minimum == 0 || MathF.Abs(distance) >= MathF.Abs(minimum) && distance * minimum > 0;
 }

@@ -23,12 +23,18 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     private Handle<Texture>? _icon;
     private Vector3 _angle;
     private bool _isPressed;
+    private readonly List<int> _pointers = [];               // the IDs of the fingers on the tile
 
     public bool HasIcon => _icon is not null;
 
     private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
 
-    protected override void OnDisabled() => EndPress();
+    protected override void OnDisabled()
+    {
+        _pointers.Clear();
+        EndPress();
+    }
+
     protected override void OnDestroyed() => UnloadVisual();
 
     // ---- Content ----
@@ -134,19 +140,36 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         if (_isPressed) base.SetPressedUp();
     }
 
+    public void OnPointerDown(PointerEvent e)
+    {
+        _pointers.Add(e.PointerId);
+        SetPressedDown();
+    }
+
+    /// <summary>Ends the press. It is not a tap if the touch was cancelled, for example because another view has opened.</summary>
+    public void OnPointerUp(PointerEvent e)
+    {
+        _pointers.Remove(e.PointerId);
+        if (e.EligibleForClick) SetPressedUp();
+        else if (_pointers.Count == 0) EndPress();
+    }
+
     /// <summary>A press becomes a drag only if the finger moves along the tray. After a small movement up or down, it still counts as a tap.</summary>
     public void OnDrag(PointerEvent e)
     {
-        if (Math.Abs(e.Position.X - e.PressPosition.X) >= e.System!.DragThreshold) OnBeginDrag();
+        if (IsTouchHeld() || Math.Abs(e.Position.X - e.PressPosition.X) < e.System!.DragThreshold) return;
+        OnBeginDrag();
+        if (_isPressed) Room?.IsDragging = false;           // while this finger scrolls the tray, another one can press a tile
     }
 
     internal override void EndPress()
     {
+        bool isScrolling = IsTouchHeld();
         base.EndPress();
         if (!_isPressed) return;
         _isPressed = false;
         _card!.LocalScale = Vector3.One;
-        Room?.IsDragging = false;
+        if (!isScrolling) Room?.IsDragging = false;
     }
 
     /// <summary>Makes the gift-wrapped tile of an unearned item rattle.</summary>
