@@ -653,6 +653,29 @@ public sealed class RoomEditorTests : IDisposable
         _play.StepFor(0.5f);
     }
 
+    /// <summary>A hand that rests on something in the room seems to hold it. The trays are hidden meanwhile, but not forever.</summary>
+    [Theory, InlineData("a prop"), InlineData("a tile"), InlineData("a pattern")]
+    public void Trays_can_be_used_while_a_hand_rests_on(string what)
+    {
+        Open(what == "a pattern" ? "Paints" : "Furniture");
+        var decorations = Play.PointOf(Objects.Find("Decorations")!);
+        Press(1, what == "a prop" ? Play.PointOf(FindProps("Furniture_FloorLamp_02").Single().Object) : what == "a tile" ? ScrollTo("Furniture", "Furniture_Stool_01") : ScrollTo("Texture", "T_Pattern_Dots_01"), 2);
+        Assert.False(IsShown("EditBar"));
+        TapBeside(decorations);                             // only brings back the trays
+        TapBeside(decorations);
+        TapBeside(ScrollTo("Decoration", "Decor_FruitBowl"));
+        Assert.Equal((1, 0), (FindProps("Decor_FruitBowl").Length, Room.GetPaintedCount()));
+        Lift(1);
+        Assert.Equal((true, 0, 0), (IsShown("EditBar"), Room.HeldProps, Room.GetPaintedCount()));
+
+        void TapBeside(Vector2 position)
+        {
+            Press(2, position);
+            Lift(2);
+            _play.StepFor(1);
+        }
+    }
+
     [Fact]
     public void One_finger_can_take_an_item_while_another_scrolls_the_tray()
     {

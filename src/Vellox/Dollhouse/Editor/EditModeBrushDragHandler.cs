@@ -59,8 +59,9 @@ public sealed class EditModeBrushDragHandler : Component
         _brush.MoveTo(touch);
         Preview(_brush.InDropZone ? null : RaycastPaintableTarget(touch.Position), pattern);
         if (_finger.IsFollowing) return;
-        if (_paintableTarget is { } target) Paint(target, pattern);
-        DeactivateBrush(_paintableTarget is not null);
+        bool isPainting = _paintableTarget is not null && touch.Phase != TouchPhase.Canceled;
+        if (isPainting) Paint(_paintableTarget!, pattern);
+        DeactivateBrush(isPainting);
     }
 
     private void Preview(PaintableTarget? target, Texture pattern)

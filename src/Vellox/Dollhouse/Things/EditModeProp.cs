@@ -2,6 +2,7 @@ using Kestry.Core;
 using Kestry.TouchInput;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Dollhouse.Painting;
+using Kestry.Vellox.Dollhouse.UI;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.UI.Carousel;
 
@@ -219,6 +220,12 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     }
 
     // ---- Release ----
+
+    /// <summary>Puts the prop down if the finger on it has not moved for a while.</summary>
+    public void PutDownIfResting()
+    {
+        if (IsHeld && !_isFromTray && Input.FindTouch(_press.FingerId) is { } touch && EditModeDragHandler.IsResting(_press.Position, touch.Position, Clock.Time - _touchStart)) PutDown();
+    }
 
     public override void OnTouchEnded(TouchEvent touch)
     {
