@@ -33,6 +33,7 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     private readonly List<(float Pixels, double Time)> _lastDeltaXs = [];
     private TouchableComponent? _touchableComponent;
     private float _smoothTime = DefaultSmoothTime, _target, _velocity;
+    private (int Frame, float DeltaX) _lastMove;
 
     public Camera Camera => _camera!;
     /// <summary>The minimum X position of the camera. Like the maximum, it depends on the width of the window.</summary>
@@ -103,10 +104,14 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
         if (_isLocked) return;
         var (x, y) = (touch.DeltaPosition.X, touch.DeltaPosition.Y);
         if (Math.Abs(x) < Math.Abs(y)) return;
+        // If several fingers pan the camera, it follows the fastest one. Their movements must not add up.
+        float moved = _lastMove.Frame == FrameLoop.FrameCount ? _lastMove.DeltaX : 0;
+        if (Math.Abs(x) <= Math.Abs(moved)) return;
+        _lastMove = (FrameLoop.FrameCount, x);
         if (_lastDeltaXs.Count == DeltaXListLimit) _lastDeltaXs.RemoveAt(0);
-        _lastDeltaXs.Add((x, Clock.Time));
+        _lastDeltaXs.Add((x - moved, Clock.Time));
         _smoothTime = DefaultSmoothTime;
-        _target = Clamp(_target - x * MetresPerPixel);
+        _target = Clamp(_target - (x - moved) * MetresPerPixel);
     }
 
     /// <summary>Lets the camera glide on, unless the finger rested before it was lifted.</summary>

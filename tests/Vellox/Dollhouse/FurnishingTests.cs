@@ -105,6 +105,18 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Lift();
         _play.StepFor(0.5f);
         Assert.Equal(panned, GetCameraX(), 0.02f);
+
+        for (float x = 0.5f; x >= 0.3f; x -= 0.02f)         // two fingers move the view back, as fast as one
+        {
+            Input.Devices.Touches[1] = screen * new Vector2(x, 0.2f);
+            _play.Hand.Press(screen * new Vector2(x, 0.1f));
+        }
+        _play.StepFor(0.5f);
+        Assert.InRange(GetCameraX(), -0.2f, 0.2f);
+        _play.Hand.Lift();
+        _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.5f, 0.1f));
+        _play.StepFor(0.5f);
+        _play.Hand.Lift();
         _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.5f, 0.1f));
         _play.Hand.Lift();                                   // after a flick, the camera continues to pan up to its limit at the wall
         _play.StepFor(1);
