@@ -507,7 +507,7 @@ public sealed class TouchTests : IDisposable
     public void Second_finger_on_a_dragged_object_continues_the_drag_when_the_first_is_lifted()
     {
         var box = AddBox("box");
-        new DraggableComponent(box) { IsSharedByFingers = true }.RegisterTouchComponent();
+        new DraggableComponent(box) { AcceptsSecondFinger = static _ => true }.RegisterTouchComponent();
         (Input.Devices.Touches[1], Input.Devices.Touches[2]) = (Middle, Middle + new Vector2(20, 0));
         _play.Step();
         MoveFingers(1, 2);
@@ -525,7 +525,7 @@ public sealed class TouchTests : IDisposable
     public void Object_under_a_resting_palm_can_be_dragged_with_another_finger()
     {
         var box = AddBox("box");
-        new DraggableComponent(box) { IsSharedByFingers = true }.RegisterTouchComponent();
+        new DraggableComponent(box) { AcceptsSecondFinger = static _ => true }.RegisterTouchComponent();
         Input.Devices.Touches[1] = Middle;
         _play.StepFor(1);
         Input.Devices.Touches[2] = Middle + new Vector2(20, 0);

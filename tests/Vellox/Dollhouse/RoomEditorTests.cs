@@ -699,6 +699,22 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Empty(FindProps("Furniture_Sofa_01"));
     }
 
+    [Fact]
+    public void Second_hand_on_a_prop_continues_the_drag_up_to_the_chest()
+    {
+        var lamp = FindProps("Furniture_FloorLamp_02").Single();
+        var grip = Play.PointOf(lamp.Object);
+        Press(1, grip);
+        Drag(1, new(60, 0));
+        Press(2, grip + new Vector2(60, 10));
+        Lift(1);
+        Assert.Equal(1, Room.HeldProps);
+        Drag(2, new Vector2(110, 110) - Input.Devices.Touches[2]);
+        Lift(2);
+        _play.StepFor(1);
+        Assert.Equal((0, 0), (Room.HeldProps, FindProps("Furniture_FloorLamp_02").Length));
+    }
+
     /// <summary>Gestures anywhere, except on buttons that leave the room. Sometimes, the other hand touches something, too.</summary>
     [Theory, InlineData(1), InlineData(2), InlineData(3)]
     public void Random_gestures_neither_lose_nor_duplicate_items(int seed)

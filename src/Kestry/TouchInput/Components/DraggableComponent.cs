@@ -34,12 +34,14 @@ public sealed class DraggableComponent : BaseTouchComponent
     /// </summary>
     public Camera? AssignedCamera { get => TouchHandler.EventCamera; set => TouchHandler.AssignedCamera = value; }
     public ITouchable DraggableObj { get; }
-    /// <summary>If true, a second finger on the owner continues the drag when the first one rests or is lifted. By default, the second finger is refused.</summary>
-    public bool IsSharedByFingers { get; set; }
+    /// <summary>
+    /// Returns whether a second finger on the owner continues the drag when the first one rests or is lifted. If null, the second finger is refused.
+    /// </summary>
+    public Func<TouchEvent, bool>? AcceptsSecondFinger { get; set; }
 
     public override bool FingerBegin(TouchEvent touch)
     {
-        if (TouchHandler.ClaimedTouches.Count > 0) return IsSharedByFingers;
+        if (TouchHandler.ClaimedTouches.Count > 0) return AcceptsSecondFinger?.Invoke(touch) == true;
         if (Owner is not { } target || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
         _touchId = _offSetTouchId = touch.FingerId;
         _startPosition = target.Transform.Position;

@@ -64,6 +64,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         foreach (var part in _meshRenderers.OfType<MeshRenderer>()) Sightline.Prepare(part);
         StackingSurfaces = Object.AllInChildren<EditModeStackingSurface>();
         CharacterPropFurniture = Get<CharacterPropFurniture>();
+        DraggableComponent.AcceptsSecondFinger = touch => !IsMeantForAnotherProp(touch);
         if (Proxy?.PaintTextureAssetReference is { } paint) SetPaintByAssetReference(paint, applyTexture: true);
     }
 
@@ -161,6 +162,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             BeginDrag();
             if (!IsHeld) return;
         }
+        _press = _press with { FingerId = touch.FingerId };         // another finger may have continued the drag
         base.OnTouchMoved(touch);
     }
 
