@@ -150,6 +150,7 @@ public sealed class StagePropTests : IDisposable
         var ball = FindProp("SquareBall");
         var npc = Objects.FindActive<Trotlings.WanderingNpc>().MinBy(candidate => Vector3.Distance(candidate.Transform.Position, Tansy.Position))!;
         npc.Get<Navigator>()!.Warp(new(1.6f, 0, -3.6f));
+        npc.Enabled = false;                                // otherwise, it could walk on, and the ball would miss it
         ball.Position = new(0.7f, 0, -2.8f);
         play.Step();
         ball.Object.Get<Rigidbody>()!.Velocity = new(3, 0, -2.6f);
