@@ -85,8 +85,11 @@ GIFTS = """
     Decor_Plant_02 Botanicals_03
 """.strip().splitlines()
 
-# Each gift needs as many points as one quest gives. After the last gift, the player earns cupcakes.
-POINTS = 20
+
+def points(gifts):
+    """The points for the next gift, if the player already has this many. A quest gives 20 points. After the last gift, the player earns cupcakes."""
+    return 20 if gifts < 12 else 30 if gifts < 27 else 40
+
 
 COLLECTIONS = {
     "Character": [f"Character_{name}" for name in FRIENDS],
@@ -147,7 +150,7 @@ def documents():
         "ItemDefinitions": {"Parameters": definitions | {"Cupcake": {"CollectionID": "Cupcake"}}},
         "ItemPacks": {"Packs": [{"ID": name, "Items": {item: SEVERAL.get(item, 1) for item in items}} for name, items in packs.items()]},
         "ItemExchanges": {"Exchanges": []},
-        "Rewards": {"Tables": {"Shimmer": [{"RewardID": name, "Threshold": POINTS} for name in rewards]}},
+        "Rewards": {"Tables": {"Shimmer": [{"RewardID": name, "Threshold": points(gifts)} for gifts, name in enumerate(rewards)]}},
         "ItemPayoffTrayIcons": {item: "CLLR" for item in ROOM} | {move: "Move" for move in MOVES},
         "ItemTrayIconsOrder": COLLECTIONS,
     }
