@@ -6,6 +6,8 @@ namespace Desktop.Drawing;
 /// <remarks>
 /// With vertical synchronisation, frames that are on time don't show whether a higher resolution would be fast enough. So the next higher resolution is tried
 /// from time to time.
+/// <para>Frames can also be late for another reason, for example because the graphics driver limits the frame rate of a laptop that runs on battery. A lower
+/// resolution doesn't help then, so the full one returns after a minute.</para>
 /// </remarks>
 internal sealed class DynamicResolution
 {
@@ -17,10 +19,15 @@ internal sealed class DynamicResolution
     private const float MinDelay = 10, DelayFactor = 4;     // seconds without late frames before a higher resolution is tried; each failed attempt multiplies this delay by DelayFactor
     private const float TrialTime = 300;                    // seconds; if frames are late again within this time after the resolution was raised, it is lowered again
 
+    private const float MaxUselessTime = 60;                // seconds at the lowest resolution without a benefit, before the full one returns
+    private const float UsefulFactor = 0.9f;                // a lower resolution is useful if frames take less than this fraction of the time at full resolution
+
     private static readonly float[] scales = [1, 0.85f, 0.72f, 0.61f, 0.55f];
 
     private int step, frames, lateFrames;
     private float checkedTime, settlingTime = SettlingTime, timeOnSchedule, raiseDelay = MinDelay;
+    private float frameTimes, fullFrameTime, uselessTime;   // sum of the frame times since the last check; average when the full resolution was last lowered
+    private bool isUseless;                                 // whether a lower resolution didn't make frames faster; false again when frames are on time, or take longer than before
     private float trialTime;                                // seconds until the last increase of the resolution counts as successful; 0 if it already does, or if it has failed
 
     /// <summary>Resolution of stages, as a fraction of the screen's.</summary>
@@ -45,6 +52,7 @@ internal sealed class DynamicResolution
             return;
         }
         frames++;
+        frameTimes += seconds;
         if (seconds > planned * Tolerance) lateFrames++;
         if ((checkedTime += counted) < CheckInterval) return;
         float latePart = (float)lateFrames / frames;
@@ -56,7 +64,18 @@ internal sealed class DynamicResolution
 
     private void Lower()
     {
-        if (step == scales.Length - 1) return;
+        float frameTime = frameTimes / frames;
+        if (step == 0)
+        {
+            if (isUseless && frameTime * UsefulFactor < fullFrameTime) return;
+            (isUseless, fullFrameTime, uselessTime) = (false, frameTime, 0);
+        }
+        if (step == scales.Length - 1)
+        {
+            uselessTime = frameTime > fullFrameTime * UsefulFactor ? uselessTime + checkedTime : 0;
+            if (uselessTime >= MaxUselessTime) (step, isUseless) = (0, true);
+            return;
+        }
         step++;
         if (trialTime > 0) raiseDelay *= DelayFactor;           // so that the image doesn't keep changing between two resolutions
         trialTime = 0;
@@ -65,10 +84,11 @@ internal sealed class DynamicResolution
     private void Raise()
     {
         timeOnSchedule = 0;
+        isUseless = false;
         if (step == 0) return;
         step--;
         trialTime = TrialTime;
     }
 
-    private void BeginCheck() => (frames, lateFrames, checkedTime) = (0, 0, 0);
+    private void BeginCheck() => (frames, lateFrames, checkedTime, frameTimes) = (0, 0, 0, 0);
 }

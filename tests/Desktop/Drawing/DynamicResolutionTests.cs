@@ -67,4 +67,24 @@ public sealed class DynamicResolutionTests
         }
         Assert.Equal((1, 0), (resolution.Scale, changes));
     }
+
+    /// <summary>For example, some laptops limit the frame rate to 30 while they run on battery.</summary>
+    [Fact]
+    public void Full_resolution_returns_if_a_lower_one_does_not_make_frames_faster()
+    {
+        Run(120, latePart: 1);
+        Assert.Equal(1, resolution.Scale);
+        changes = 0;
+        Run(3600, latePart: 1);
+        Assert.Equal(0, changes);
+        Run(60, _ => 0.08f * resolution.Scale);              // a stage that is too slow for the GPU
+        Assert.Equal(0.55f, resolution.Scale);
+    }
+
+    [Fact]
+    public void Low_resolution_stays_if_it_makes_frames_faster_but_not_fast_enough()
+    {
+        Run(600, _ => 0.2f * resolution.Scale);
+        Assert.Equal(0.55f, resolution.Scale);
+    }
 }
