@@ -174,10 +174,12 @@ public sealed class RoomTutorialTests : IDisposable
         for (int tap = 0; tap < 3; tap++)
         {
             Assert.False(Tansy.IsSeated);
-            _play.Hand.Tap(Play.PointOf(Tansy.Object));
+            _play.Hand.Press(Play.PointOf(Tansy.Object));
+            _play.StepFor(tap * 0.4f);                      // small children also tap slowly
+            _play.Hand.Lift();
             _play.StepFor(2);
         }
-        Assert.True(Tansy.IsSeated);
+        Assert.Equal((true, "Sit"), (Tansy.IsSeated, Tansy.Animator!.CurrentClips(0)[0].Clip.Name));
         WaitForStep(FtuxStep.FurnitureTab);
         TapAndWait("EditButton");
         TapTile("Furniture");

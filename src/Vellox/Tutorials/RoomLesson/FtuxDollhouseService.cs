@@ -28,8 +28,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private const float GenericDelayOffset = 0.5f, HintDelayOffset = 1, HintDelayTextureTabOffset = -1.2f;
     private const float FirstHandHintStartTime = 3;
     private const string FtuxSpawnedPropTagName = "FtuxSpawnedProp";
-    /// <summary>Number of taps on Tansy after which she sits down without being dragged. Some small children can tap, but not drag yet.</summary>
-    private const int TapsUntilSeated = 3;
+    /// <summary>Number of touches after which Tansy sits down without being dragged there. Some small children can tap, but not drag yet.</summary>
+    private const int TouchesUntilSeated = 3;
 
     private readonly EventWrapper _stepEndTrigger = new();
     private readonly StateMachine _stateMachine = new() { Name = nameof(FtuxDollhouseService) };
@@ -43,7 +43,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private EditModeProp? _seatProp, _spawnedProp;
     private FurniturePlacementAnimatedProp? _tansyProp;
     private bool _isRoomReady;
-    private int _tapsOnTansy;
+    private int _touchesOnTansy;
 
     public event Action? FtuxComplete;
 
@@ -102,7 +102,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
             _tansyProp = tansy;
             tansy.BlockNonAnchorPlacement = true;
             tansy.Anchored += OnTansyAnchored;
-            tansy.OnEditModeTap += OnTansyTapped;
+            tansy.OnEditModeTap += OnTansyReleased;
+            tansy.DragEnded += _ => OnTansyReleased();      // also after a slow tap, which picks her up for a moment
         }
         else if (tag == FtuxDollhouseTags.FtuxDollhouseChair.Value)
         {
@@ -232,10 +233,12 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _hintsManager!.ShowDragPointerHint(PointerType.Hand, FirstHandHintStartTime, duration, _tansyProp.Transform, _seatProp.Transform, Data.VODragTansyPrompt);
     }
 
-    private void OnTansyTapped()
+    private void OnTansyReleased()
     {
-        if (ActiveFtuxStep != FtuxStep.Welcome || _tansyProp is not { IsSeated: false } tansy || ++_tapsOnTansy < TapsUntilSeated) return;
-        if (_seatProp?.CharacterPropFurniture?.CharacterDroppedOnFurniture(_seatProp.Transform.Position, tansy, automaticDrop: false) == true) OnTansyAnchored();
+        if (ActiveFtuxStep != FtuxStep.Welcome || _tansyProp is not { IsSeated: false } tansy || ++_touchesOnTansy < TouchesUntilSeated) return;
+        if (_seatProp?.CharacterPropFurniture is not { } seat || !seat.CharacterDroppedOnFurniture(seat.Transform.Position, tansy, automaticDrop: false)) return;
+        seat.TriggerAnimation(tansy);                        // a dragged character already sits down while it is held over the seat
+        OnTansyAnchored();
     }
 
     private void OnTansyAnchored()
