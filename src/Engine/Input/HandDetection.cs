@@ -16,8 +16,12 @@ internal sealed class HandDetection
     {
         lifted.RemoveAll(static finger => Clock.UnscaledTime - finger.Time > MaxDelay);
         int newTouches = 0;
+        bool isHandDown = false;
         foreach (var touch in touches)
+        {
             if (IsNew(touch)) newTouches++;
+            isHandDown |= touch is { IsPalm: true, Phase: not (TouchPhase.Ended or TouchPhase.Canceled) };
+        }
         for (int i = 0; i < touches.Count; i++)
         {
             var touch = touches[i];
@@ -26,7 +30,7 @@ internal sealed class HandDetection
             if (touch.Phase == TouchPhase.Began)
                 foreach (var (other, _) in lifted)
                 {
-                    isPalm |= other.IsPalm && IsWithin(PalmWidth, touch, other);     // a hand that rolls on the screen leaves it at some points, and touches it at others
+                    isPalm |= isHandDown && other.IsPalm && IsWithin(PalmWidth, touch, other);     // a hand that rolls on the screen leaves it at some points, and touches it at others
                     hasNeighbour |= IsWithin(HandWidth, touch, other);
                 }
             if (isPalm != touch.IsPalm || hasNeighbour != touch.HasNeighbour) touches[i] = touch with { IsPalm = isPalm, HasNeighbour = hasNeighbour };
