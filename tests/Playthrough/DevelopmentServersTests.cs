@@ -109,7 +109,7 @@ public sealed class DevelopmentServersTests : IDisposable
             game.AnswerNumbers(isRight: true);
             game.AwaitStill("Shelf/Close");
             game.SaveScreenshot("shelf");
-            game.Tap("MGA/Icon");
+            game.Tap("Shelf/MGA/Icon");
             game.AwaitView("AGE_GATE");
             game.AnswerShirts(isRight: true);
             CheckWebPage(game.AwaitWebPage(), "Moss Garage");
