@@ -3,12 +3,36 @@ using System.Runtime.InteropServices;
 
 namespace Desktop;
 
-/// <summary>Notices when the connection to the X server is lost, for example because the user's session has ended.</summary>
+/// <summary>Notices when the connection to the X server is lost, for example because the user's session has ended, and keeps the program running after other errors.</summary>
 internal static unsafe partial class XConnection
 {
     private const int ExitTimeout = 5000;                   // milliseconds that saving may take after the connection is lost; then the program ends, even if saving hangs, for example because of the disk
 
-    public static void Watch() => XSetIOErrorHandler(&OnLost);
+    [StructLayout(LayoutKind.Sequential)]
+    private struct Error
+    {
+        public int Type;
+        public nint Display;
+        public nuint Resource, SerialNumber;
+        public byte Code, Request, MinorRequest;
+    }
+
+    public static void Watch()
+    {
+        XSetIOErrorHandler(&OnLost);
+        XSetErrorHandler(&OnError);
+    }
+
+    /// <summary>
+    /// By default, the library would end the program. But errors can be harmless: for example, the window manager may remove the frame of the window while the
+    /// program asks for its position.
+    /// </summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static int OnError(nint display, Error* error)
+    {
+        Log.Warning($"The X server has refused request {error->Request}.{error->MinorRequest} with error {error->Code}");
+        return 0;
+    }
 
     /// <summary>The library ends the program as soon as this method returns.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
@@ -22,5 +46,6 @@ internal static unsafe partial class XConnection
     }
 
     [LibraryImport("libX11.so.6")] private static partial nint XSetIOErrorHandler(delegate* unmanaged[Cdecl]<nint, int> handler);
+    [LibraryImport("libX11.so.6")] private static partial nint XSetErrorHandler(delegate* unmanaged[Cdecl]<nint, Error*, int> handler);
     [LibraryImport("libc")] private static partial void _exit(int code);
 }
