@@ -145,7 +145,7 @@ public sealed class DesktopApp
             bool wasHidden = App.IsPaused;
             App.SetWindowState(!window.IsMinimized, window.IsFocused);
             if (wasHidden && App.IsPaused && !App.IsQuitting) continue;     // while the window is hidden, no frames are updated or drawn
-            if (Input.KeyPressed(Key.F11)) Window.ToggleFullScreen();
+            if (Input.KeyPressed(Key.F11)) window.ToggleFullScreen();
             FrameLoop.Step(seconds * speed);
             Guard.Raise(FrameEnded);
         }

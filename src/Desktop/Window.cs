@@ -25,6 +25,7 @@ internal sealed unsafe class Window : IDisposable
     private readonly DrawSchedule schedule = new();
     private double lastDraw;
     private bool wasFocused;
+    private SDL_WindowFlags state;                          // whether the window was maximised or full screen in the last frame
     private SceneObject? textField;                         // the one for which the input method was opened
 
     public ScreenPainter Painter { get; }
@@ -54,6 +55,8 @@ internal sealed unsafe class Window : IDisposable
     /// <remarks>On Wayland, also true while other windows cover this one completely. Compositors only report that nothing of it can be seen.</remarks>
     public bool IsMinimized => Has(SDL_WindowFlags.SDL_WINDOW_MINIMIZED | (OperatingSystem.IsLinux() ? SDL_WindowFlags.SDL_WINDOW_OCCLUDED : 0));
     public bool IsFocused => Has(SDL_WindowFlags.SDL_WINDOW_INPUT_FOCUS);
+    /// <summary>The user can also change this with the desktop's own keys and buttons.</summary>
+    private bool IsFullScreen => Has(SDL_WindowFlags.SDL_WINDOW_FULLSCREEN);
 
     /// <summary>Whether the user has asked to close the window.</summary>
     public bool IsClosing { get; private set; }
@@ -112,8 +115,7 @@ internal sealed unsafe class Window : IDisposable
         StartupError.ShowAndExit(StartupError.OldDriver);
     }
 
-    public static void ToggleFullScreen() =>
-        Display.Main.Resize(Display.Main.RenderingSize, Display.Main.FullScreen ? FullScreenMode.Windowed : FullScreenMode.FullScreenWindow);
+    public void ToggleFullScreen() => Display.Main.Resize(Display.Main.RenderingSize, IsFullScreen ? FullScreenMode.Windowed : FullScreenMode.FullScreenWindow);
 
     public void BringToFront()
     {
@@ -214,7 +216,7 @@ internal sealed unsafe class Window : IDisposable
         SDL_GetWindowSizeInPixels(window, &width, &height);
         if (width == 0 || height == 0) return;              // on Windows, a minimised window has no size
         var newSize = new Vector2(width, height);
-        if (isSizeSaved && newSize != Size) SaveSize();
+        if (isSizeSaved) SaveChanges(isResized: newSize != Size);
         Size = newSize;
         var imageSize = Vector2.Min(Size, new(MathF.Round(Size.Y * MaxAspectRatio), MathF.Round(Size.X / MinAspectRatio)));
         var corner = (Size - imageSize) / 2;
@@ -224,18 +226,24 @@ internal sealed unsafe class Window : IDisposable
         App.ChangeDisplays();
     }
 
-    private void SaveSize()
+    /// <summary>Saves the size and the state of the window for the next start, if they have changed.</summary>
+    private void SaveChanges(bool isResized)
     {
+        var newState = SDL_GetWindowFlags(window) & (SDL_WindowFlags.SDL_WINDOW_MAXIMIZED | SDL_WindowFlags.SDL_WINDOW_FULLSCREEN);
+        if (IsMinimized) return;                            // a minimised window doesn't tell whether it was maximised
+        if (newState != state) WindowSize.SaveState(Has(SDL_WindowFlags.SDL_WINDOW_MAXIMIZED), IsFullScreen);
+        state = newState;
+        if (!isResized || state != 0) return;
         int width, height;
         SDL_GetWindowSize(window, &width, &height);
-        WindowSize.Save(new(width, height), Has(SDL_WindowFlags.SDL_WINDOW_MAXIMIZED), Has(SDL_WindowFlags.SDL_WINDOW_FULLSCREEN));
+        WindowSize.Save(new(width, height));
     }
 
     private void Resize(Vector2 size, FullScreenMode mode)
     {
         bool isFull = mode != FullScreenMode.Windowed;
-        if (Has(SDL_WindowFlags.SDL_WINDOW_FULLSCREEN) != isFull) SDL_SetWindowFullscreen(window, isFull);       // leaving full screen also restores the previous size of the window
-        else if (!isFull) SDL_SetWindowSize(window, (int)size.X, (int)size.Y);
+        if (IsFullScreen != isFull) SDL_SetWindowFullscreen(window, isFull);       // leaving full screen also restores the previous size of the window
+        else if (!isFull) SDL_SetWindowSize(window, (int)(size.X / PixelsPerPoint), (int)(size.Y / PixelsPerPoint));
     }
 
     private bool Has(SDL_WindowFlags flag) => (SDL_GetWindowFlags(window) & flag) != 0;

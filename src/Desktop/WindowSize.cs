@@ -34,13 +34,16 @@ internal static unsafe class WindowSize
 
     public static Vector2 InitialSizeOn(Vector2 screen) => Vector2.Min(Vector2.Max(screen * InitialPart, minInitialSize), screen * MaxPart);
 
-    public static void Save(Vector2 size, bool isMaximized, bool isFull)
+    /// <param name="size">In points, while the window is neither maximised nor full screen.</param>
+    public static void Save(Vector2 size)
     {
-        Preferences.Set(Full, isFull ? 1 : 0);
-        if (isFull) return;
-        Preferences.Set(Maximized, isMaximized ? 1 : 0);
-        if (isMaximized) return;
         Preferences.Set(Width, (int)size.X);
         Preferences.Set(Height, (int)size.Y);
+    }
+
+    public static void SaveState(bool isMaximized, bool isFull)
+    {
+        Preferences.Set(Full, isFull ? 1 : 0);
+        if (!isFull) Preferences.Set(Maximized, isMaximized ? 1 : 0);           // a window that is full screen can return to being maximised
     }
 }

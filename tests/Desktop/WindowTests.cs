@@ -1,10 +1,28 @@
 using System.Diagnostics;
+using SDL;
 
 namespace Desktop.Tests;
 
 /// <summary>Needs a display, as "./test" provides.</summary>
-public sealed class WindowTests
+public sealed class WindowTests : IDisposable
 {
+    private readonly Play play = new();
+    private Process? windowManager;
+
+    public void Dispose()
+    {
+        windowManager?.Kill();
+        windowManager?.WaitForExit();
+        play.Dispose();
+    }
+
+    /// <summary>Makes full screen mode possible. The virtual display has no window manager of its own.</summary>
+    private void StartWindowManager()
+    {
+        windowManager = Process.Start(new ProcessStartInfo("openbox", ["--startup", "echo running"]) { RedirectStandardOutput = true })!;
+        windowManager.StandardOutput.ReadLine();
+    }
+
     [Theory]
     [InlineData(1920, 1080, 1280, 720)]
     [InlineData(3840, 2160, 2560, 1440)]                    // a 4K screen
@@ -16,7 +34,6 @@ public sealed class WindowTests
     [Fact]
     public void GenericGpu_returns_the_name_of_the_graphics_card()
     {
-        using var play = new Play();
         using var window = new Window(640, 360, "Test", isHidden: true);
         Assert.NotEqual("", new Kestry.Hardware.GenericGpu().Name);
     }
@@ -24,35 +41,46 @@ public sealed class WindowTests
     [Fact]
     public void Window_restores_its_size_and_full_screen_mode()
     {
-        using var play = new Play();
-        using var windowManager = Process.Start("openbox");     // makes windows full screen; the virtual display has no window manager of its own
+        StartWindowManager();
         using (var window = new Window(0, 0, "Test"))
         {
             Display.Main.Resize(new(800, 500), FullScreenMode.Windowed);
             StepUntil(window, () => window.Size.X == 800);
-            Window.ToggleFullScreen();
+            window.ToggleFullScreen();
             StepUntil(window, () => window.Size.X > 800);
         }
         using (var window = new Window(0, 0, "Test"))
         {
             StepUntil(window, () => window.Size.X > 800);
-            Window.ToggleFullScreen();
+            window.ToggleFullScreen();
             StepUntil(window, () => window.Size == new Vector2(800, 500));
         }
-        windowManager.Kill();
-
-        void StepUntil(Window window, Func<bool> condition) => RealTimeWait.Until(() =>
-        {
-            window.WaitForFrame();
-            play.Step();
-            return condition();
-        });
     }
+
+    /// <summary>Most desktops have a key for this. Uses a window that is as large as the screen, so its size stays the same.</summary>
+    [Fact]
+    public unsafe void Window_notices_when_the_desktop_makes_it_full_screen()
+    {
+        StartWindowManager();
+        using var window = new Window(0, 0, "Test");
+        Display.Main.Resize(WindowSize.Screen, FullScreenMode.Windowed);
+        StepUntil(window, () => window.Size == WindowSize.Screen);
+        SDL3.SDL_SetWindowFullscreen(SDL3.SDL_GL_GetCurrentWindow(), true);
+        StepUntil(window, () => WindowSize.IsFull);
+        window.ToggleFullScreen();
+        StepUntil(window, () => !WindowSize.IsFull);
+    }
+
+    private void StepUntil(Window window, Func<bool> condition) => RealTimeWait.Until(() =>
+    {
+        window.WaitForFrame();
+        play.Step();
+        return condition();
+    });
 
     [Fact]
     public void Layout_uses_the_real_window_size_from_the_first_frame()
     {
-        using var play = new Play();
         using var window = new Window(0, 0, "Test");
         window.WaitForFrame();
         Assert.InRange(Vector2.Distance(WindowSize.InitialSizeOn(WindowSize.Screen), Display.Main.RenderingSize), 0, 1);
