@@ -41,7 +41,7 @@ internal sealed unsafe class Window : IDisposable
     /// <summary>The area of the window that the image fills, in pixels from the lower left corner.</summary>
     public Rect Area { get; private set; }
 
-    /// <summary>The upper left corner of the window on the screen, in points.</summary>
+    /// <summary>The upper left corner of the window on the screen, in points. On Wayland, which doesn't tell it to programs, that of the monitor.</summary>
     public Vector2 Position
     {
         get
@@ -132,6 +132,7 @@ internal sealed unsafe class Window : IDisposable
         SDL_Event next;
         while (!WaylandConnection.IsLost && SDL_PollEvent(&next))
             if (next.Type == SDL_EventType.SDL_EVENT_QUIT) IsClosing = true;
+            else if (next.Type is >= SDL_EventType.SDL_EVENT_DISPLAY_FIRST and <= SDL_EventType.SDL_EVENT_DISPLAY_LAST or SDL_EventType.SDL_EVENT_WINDOW_RESIZED) ReturnToMonitor();
             else Guard.Raise(InputReceived, next);
         IsClosing |= WaylandConnection.IsLost;
         UpdateSize();                                       // must be called before the frame is laid out; otherwise, the image would not fit the window
@@ -244,6 +245,19 @@ internal sealed unsafe class Window : IDisposable
         bool isFull = mode != FullScreenMode.Windowed;
         if (IsFullScreen != isFull) SDL_SetWindowFullscreen(window, isFull);       // leaving full screen also restores the previous size of the window
         else if (!isFull) SDL_SetWindowSize(window, (int)(size.X / PixelsPerPoint), (int)(size.Y / PixelsPerPoint));
+    }
+
+    /// <summary>
+    /// Moves the window to the middle of the nearest monitor if the one that showed it was removed. Some desktops leave the window outside of all monitors, or
+    /// put it there when it leaves full screen mode.
+    /// </summary>
+    private void ReturnToMonitor()
+    {
+        int width, height;
+        SDL_GetWindowSize(window, &width, &height);
+        var middle = new SDL_Point { x = (int)Position.X + width / 2, y = (int)Position.Y + height / 2 };
+        SDL_Rect nearest;
+        if (SDL_GetDisplayBounds(SDL_GetDisplayForPoint(&middle), &nearest) && !SDL_PointInRect(&middle, &nearest)) SDL_SetWindowPosition(window, (int)SDL_WINDOWPOS_CENTERED, (int)SDL_WINDOWPOS_CENTERED);
     }
 
     private bool Has(SDL_WindowFlags flag) => (SDL_GetWindowFlags(window) & flag) != 0;

@@ -71,6 +71,17 @@ public sealed class WindowTests : IDisposable
         StepUntil(window, () => !WindowSize.IsFull);
     }
 
+    [Fact]
+    public unsafe void Window_returns_to_the_screen_when_its_monitor_is_removed()
+    {
+        using var window = new Window(640, 360, "Test");
+        SDL3.SDL_SetWindowPosition(SDL3.SDL_GL_GetCurrentWindow(), 5000, 100);
+        StepUntil(window, () => window.Position.X == 5000);
+        var removal = new SDL_Event { type = (uint)SDL_EventType.SDL_EVENT_DISPLAY_REMOVED };
+        SDL3.SDL_PushEvent(&removal);
+        StepUntil(window, () => window.Position == (WindowSize.Screen - window.Size) / 2);
+    }
+
     private void StepUntil(Window window, Func<bool> condition) => RealTimeWait.Until(() =>
     {
         window.WaitForFrame();
