@@ -567,6 +567,15 @@ internal sealed class GameProcess : IDisposable
         Pause(1);                                            // the game answers no queries while it is minimised, so the test can't wait for a response
     }
 
+    /// <summary>Switches the only monitor off and on again, while the game continues.</summary>
+    public void SwitchMonitorOffAndOn()
+    {
+        display.SwitchMonitor(isOn: false);
+        Wait();
+        display.SwitchMonitor(isOn: true);
+        Wait();
+    }
+
     /// <summary>Starts the game again while its window is minimised. The second process has to end, and the first one to show its window.</summary>
     public void StartSecondInstance()
     {

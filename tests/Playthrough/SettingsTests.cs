@@ -46,6 +46,7 @@ public sealed class SettingsTests : IDisposable
             game.Await("language: de");
             game.Await("silent: music voices");
             game.AwaitView("LANDING_PAGE");
+            game.SwitchMonitorOffAndOn();
             game.CheckForErrors();
         }
     }

@@ -72,13 +72,18 @@ internal sealed class VirtualDisplay : IDisposable
     public void PressKey(string key) => RunXdotool("key", key);
     public void Minimise(string title) => RunXdotool("search", "--name", $"^{title}$", "windowminimize");
 
+    /// <summary>Switches the only monitor off or on. Not possible with a touch screen.</summary>
+    public void SwitchMonitor(bool isOn) => Run("xrandr", "--output", "screen", isOn ? "--auto" : "--off");
+
     /// <summary>Puts another finger on the touch screen, which stays there.</summary>
     /// <param name="finger">Any number except 0.</param>
     public void RestFinger(int finger, double x, double y) => touchScreen!.PutDown(finger, x, y);
 
-    private void RunXdotool(params string[] arguments)
+    private void RunXdotool(params string[] arguments) => Run("xdotool", arguments);
+
+    private void Run(string program, params string[] arguments)
     {
-        var start = new ProcessStartInfo("xdotool", arguments);
+        var start = new ProcessStartInfo(program, arguments) { RedirectStandardError = true };
         start.Environment["DISPLAY"] = Name;
         using var process = Process.Start(start)!;
         process.WaitForExit();
