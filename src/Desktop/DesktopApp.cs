@@ -9,17 +9,7 @@ using static SDL.SDL3;
 namespace Desktop;
 
 /// <summary>Runs an app in its window, from the start of the program to its end.</summary>
-/// <remarks>
-/// Command line: "[scene] [level=Low] [size=1280x720] [developer=12345]". Without a scene, the app begins with the scene "0". The level is the graphics
-/// quality: Low, Medium or High. The option "developer" enables the developer panel with a five-digit access code. Options for testing:
-/// <code>
-/// player=FOLDER    uses the save data in this folder
-/// servers=yes      connects to the servers that tests/Servers runs on this machine
-/// fetch=PATH       downloads one file from these servers
-/// speed=2          doubles the speed of the game
-/// pictures=5       limits the frame rate to 5 per second
-/// </code>
-/// </remarks>
+/// <remarks>Start the program with "--help" to list its arguments. <see cref="CommandLine"/> describes them.</remarks>
 /// <example><code>
 /// new DesktopApp(args).Run();
 /// </code></example>
@@ -30,8 +20,7 @@ public sealed class DesktopApp
     private readonly LogFile logFile = new();
     private readonly Dictionary<string, long> lastExceptionTimes = [];
     private readonly Assembly[] assemblies;
-    private readonly string scene;
-    private readonly Dictionary<string, string> options;
+    private readonly CommandLine commandLine;
 
     /// <summary>Raised after each frame has been updated and drawn.</summary>
     public event Action? FrameEnded;
@@ -42,12 +31,11 @@ public sealed class DesktopApp
         // Read and write numbers in the same way on every machine, whatever its language.
         CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
         this.assemblies = [typeof(StartHooks).Assembly, App.Program, .. assemblies];
-        scene = arguments.FirstOrDefault(static argument => !argument.Contains('=')) ?? "0";
-        options = arguments.Where(static argument => argument.Contains('=')).Select(static argument => argument.Split('=', 2)).ToDictionary(static pair => pair[0], static pair => pair[1]);
+        commandLine = new(arguments);
         logFile.Write($"{App.ProductName} {App.Version}, {RuntimeInformation.OSDescription}, started {Clock.UtcNow:u}");
         Log.Line += WriteLog;
         AppDomain.CurrentDomain.UnhandledException += (_, error) => logFile.WriteCrash(error.ExceptionObject);
-        if (options.TryGetValue("player", out var player)) App.UserFolder = Path.GetFullPath(player);
+        if (commandLine.Find("player") is { } player) App.UserFolder = Path.GetFullPath(player);
     }
 
     private void WriteLog(string text, string trace, LogKind kind)
@@ -70,7 +58,8 @@ public sealed class DesktopApp
     }
 
     /// <summary>Returns whether the command line contains an option, so that an app can have options of its own.</summary>
-    public bool Has(string option) => options.ContainsKey(option);
+    /// <remarks>Call this before <see cref="Run"/>, which ends the program if there are options that nothing has asked for.</remarks>
+    public bool Has(string option) => commandLine.Find(option) is not null;
 
     /// <summary>Runs the app until it is closed. If it is already running, brings the existing window to the front instead.</summary>
     public void Run()
@@ -79,23 +68,24 @@ public sealed class DesktopApp
         FrameLoop.BecomeMainThread();
         Native.FindInContent();
         if (!Files.AreWhole) StartupError.ShowAndExit(StartupError.UnpackFirst);
+        commandLine.Check();
         using var instance = SingleInstance.Begin(App.UserFolder);
         if (instance is null) return;
         logFile.Open(App.UserFolder);
-        if (options.TryGetValue("developer", out var digits)) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
-        if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
+        if (commandLine.Find("developer") is { } digits) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
+        if (commandLine.Find("level") is { } level) Quality.Set(Quality.Find(level));
         SoundDecoder.Register();
         Gpu.Refused += EndWithOldDriver;
 
         // Opening the window takes longest, so everything else is prepared in the meantime.
         var types = Task.Run(() => KnownTypes.Add(assemblies));
-        Scene.LoadAsync(scene);
+        Scene.LoadAsync(commandLine.Scene);
         using var audioDevice = new AudioDevice();
         using var window = OpenWindow();
         if (Device.GraphicsCard is { } card) logFile.Write($"{card.Name}, driver {card.Version}");
         types.Wait();
         if (Has("servers")) Kestry.Configurations.DevelopmentServers.Connect();
-        if (options.TryGetValue("fetch", out var contentPath)) Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
+        if (commandLine.Find("fetch") is { } contentPath) Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
         App.UrlOpener = static address =>
         {
             if (!SDL_OpenURL(address.AbsoluteUri)) throw new IOException(SDL_GetError());
@@ -106,10 +96,10 @@ public sealed class DesktopApp
 
     private Window OpenWindow()
     {
-        int[] size = [.. options.GetValueOrDefault("size", "0x0").Split('x').Select(int.Parse)];
+        int[] size = [.. (commandLine.Find("size") ?? "0x0").Split('x').Select(int.Parse)];
         try
         {
-            return new(size[0], size[1], App.ProductName) { MaxFrameRate = float.Parse(options.GetValueOrDefault("pictures", "Infinity")) };
+            return new(size[0], size[1], App.ProductName) { MaxFrameRate = float.Parse(commandLine.Find("pictures") ?? "Infinity") };
         }
         catch (NotSupportedException e)
         {
@@ -129,7 +119,7 @@ public sealed class DesktopApp
 
     private void Play(Window window, SingleInstance instance)
     {
-        float speed = float.Parse(options.GetValueOrDefault("speed", "1"));
+        float speed = float.Parse(commandLine.Find("speed") ?? "1");
         var deviceInput = new DeviceInput(window);
         // When the process receives a signal to terminate, the app quits as if its window had been closed. So everything is saved.
         bool isTerminating = false;

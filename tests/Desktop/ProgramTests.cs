@@ -24,6 +24,22 @@ public sealed class ProgramTests
         Assert.Equal("Please unzip the whole folder first, then start Käthe's Pairs from there.\n", process.StandardError.ReadToEnd());
     }
 
+    [Theory]
+    [InlineData("--help", 0, "Arguments: ")]
+    [InlineData("levl=Low", 1, "There is no option \"levl\" (is \"level\" meant?).\nArguments: ")]
+    [InlineData("level=Hgh", 1, "There is no level \"Hgh\" (is \"High\" meant?).\nArguments: ")]
+    [InlineData("Wigdets", 1, "There is no scene \"Wigdets\" (is \"Widgets\" meant?).\nArguments: ")]
+    public void Program_started_with_an_unknown_argument_lists_the_options_and_exits(string argument, int exitCode, string expected)
+    {
+        using var folder = new TestContent();
+        using var process = Process.Start(new ProcessStartInfo(Path.Combine(AppContext.BaseDirectory, "Pairs"), [argument, "player=" + folder.Path]) { RedirectStandardOutput = true, RedirectStandardError = true })!;
+        bool hasExited = process.WaitForExit(TimeSpan.FromSeconds(60));
+        if (!hasExited) process.Kill();
+        Assert.True(hasExited, "The program did not exit");
+        Assert.StartsWith(expected, exitCode == 0 ? process.StandardOutput.ReadToEnd() : process.StandardError.ReadToEnd());
+        Assert.Equal(exitCode, process.ExitCode);
+    }
+
     /// <summary>
     /// When the user logs out, the compositor may end before the program. Starts three instances, because a single one could be lucky: a function of the window
     /// library only hangs if the compositor has just shown an image.

@@ -42,12 +42,18 @@ internal static partial class StartupError
     /// <summary>Shows a message in a dialog of the system, and ends the program when the dialog is closed.</summary>
     public static void ShowAndExit(Dictionary<string, string> texts)
     {
-        var text = Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"]));
+        Show(Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"])), Format(texts["en"]));
+        Environment.Exit(1);
+    }
+
+    /// <summary>Shows a text in the terminal and in a dialog of the system, and waits until the dialog is closed.</summary>
+    /// <param name="english">Shown instead if the dialog lacks the characters of <paramref name="text"/>.</param>
+    public static void Show(string text, string english)
+    {
         Console.Error.WriteLine(text);
         if (OperatingSystem.IsWindows()) _ = MessageBox(0, text, App.ProductName, 0);
         else if (OperatingSystem.IsMacOS()) Run("osascript", "-e", "on run argv", "-e", "display alert (item 1 of argv)", "-e", "end run", text);
-        else if (!Run("zenity", "--info", "--no-markup", "--title", App.ProductName, "--text", text) && !Run("kdialog", "--title", App.ProductName, "--msgbox", text)) ShowPlain(text, Format(texts["en"]));
-        Environment.Exit(1);
+        else if (!Run("zenity", "--info", "--no-markup", "--title", App.ProductName, "--text", text) && !Run("kdialog", "--title", App.ProductName, "--msgbox", text)) ShowPlain(text, english);
     }
 
     private static string Format(string text) => string.Format(text, App.ProductName);
