@@ -379,6 +379,19 @@ public sealed class VoiceoverTests : IDisposable
     }
 
     [Fact]
+    public void Voiceover_in_a_wrong_format_is_logged_and_replaced_by_a_fallback()
+    {
+        CoreServices.Set<ILocalizationService>(new FakeLocalization());
+        using var folder = new TestContent();
+        folder.Write("a/Voices/Tale.asset.json", """{"type": "AddressableVoiceover"}""");
+        folder.Write("a/Audio/VO/es/Tale.wav", "");
+        folder.Write("a/Audio/VO/en/Tale.ogg", "");
+        File.Copy(_sound, Path.Combine(folder.Path, "a/Audio/VO/en/Tale.ogg"), overwrite: true);
+        Assert.NotNull(Resources.Load<AddressableVoiceover>("Voices/Tale")!.AudioClip);
+        Assert.Contains("a/Audio/VO/es/Tale.wav is not played, because voiceovers have to be .ogg files", _fixture.Play.LogLines);
+    }
+
+    [Fact]
     public void Clip_that_is_played_twice_stays_loaded_until_both_have_ended()
     {
         Create<AddressableVoiceover>("A");

@@ -52,7 +52,8 @@ public class AddressableVoiceover : VoiceoverResource
     /// <param name="locale">Empty for the clip that is shared by all languages.</param>
     private bool TryLoad(string locale)
     {
-        var key = Home.KeyOf(string.Format(AudioClipPathFormat, locale.Length == 0 ? _audioClipName : $"{locale}/{_audioClipName}"));
+        var path = string.Format(AudioClipPathFormat, locale.Length == 0 ? _audioClipName : $"{locale}/{_audioClipName}");
+        var key = Home.KeyOf(path);
         try
         {
             (_audioClip, AudioClipPath) = (SharedClips.Acquire(key), key);
@@ -61,6 +62,7 @@ public class AddressableVoiceover : VoiceoverResource
         catch (InvalidOperationException e)
         {
             Tracewell.LogFormat(nameof(AddressableVoiceover), "Voiceover {0} not found for locale {1}, checking fallbacks. Exception: {2}", Name, locale, e);
+            if (Home.At(path).FirstOrDefault(static file => file.Kind != ".ogg") is { } unusable) Log.WarnOnce($"{unusable} is not played, because voiceovers have to be .ogg files");
             return false;
         }
     }
