@@ -42,7 +42,7 @@ public sealed class JsonFileTests
         var shop = Resources.Create<JsonFile>();
         shop.Initialize("Configs/Shop");
         Assert.True(shop.IsEqualByValue(Read("""{"Prices": {"Hat": 3, "Cap": 2}, "Open": ["Monday", "Friday"], "Owner": "Ada", "Bell": true}""")));
-        Assert.Equal(2, play.LogLines.Count(static line => line.Contains("Configs/Shop") && (line.Contains("\"Hat\"") || line.Contains("\"Owner\""))));
+        Assert.Equal(["Prices.Hat", "Owner"], play.LogLines.Where(static line => line.EndsWith("\" is in both a/Configs/Shop.json and b/Configs/Shop.json; the value in a/Configs/Shop.json is used", StringComparison.Ordinal)).Select(static line => line.Split('"')[1]));
         Assert.Contains(play.LogLines, static line => line.StartsWith("\"c/Configs/Shop.json\": line 1 is invalid", StringComparison.Ordinal));
     }
 

@@ -34,10 +34,10 @@ public class JsonFile : SettingsAsset
         _fileKey = Path.GetFileNameWithoutExtension(filePath).Split('_')[0];
         if (IsPackaged)
         {
-            var parts = new List<Hashtable>();
+            var parts = new List<(ContentFile, object?)>();
             foreach (var file in Files.At(filePath))
-                if (Resources.Load(file) is TextAsset document) parts.Add(Parse(document.Text, file.ToString()));
-            if (parts.Count > 0) _values = parts.Aggregate(Merge);
+                if (Resources.Load(file) is TextAsset document) parts.Add((file, Parse(document.Text, file.ToString())));
+            if (parts.Count > 0) _values = (Hashtable?)Merge(parts);
             else Tracewell.Log(LogTag, "Could not Load json Data File From Resources: " + filePath);
         }
         else if (File.Exists(filePath)) ParseData(SafeFile.RetryIfLocked(() => File.ReadAllText(filePath)));
@@ -76,18 +76,23 @@ public class JsonFile : SettingsAsset
     private void ParseData(string text) => _values = Parse(text, _dataFilePath.Length > 0 ? _dataFilePath : _fileKey);
     private Hashtable Parse(string text, string name) => DecodeChars(text).HashtableFromJson(name);
 
-    /// <summary>Merges configurations from several content folders: adds missing keys to tables, and all elements to the ends of lists.</summary>
-    private Hashtable Merge(Hashtable target, Hashtable source)
+    /// <summary>Merges values from several content folders: the keys of tables, and the elements of lists. Of other values, the first one is used.</summary>
+    /// <param name="path">The keys that lead to the values, such as "Prices.Hat". Empty for whole files.</param>
+    private static object? Merge(IEnumerable<(ContentFile File, object? Value)> parts, string path = "")
     {
-        foreach (DictionaryEntry entry in source)
-            switch (target[entry.Key], entry.Value)
-            {
-                case (Hashtable table, Hashtable added): Merge(table, added); break;
-                case (ArrayList list, ArrayList added): list.AddRange(added); break;
-                case (null, _): target[entry.Key] = entry.Value; break;
-                default: Log.WarnOnce($"\"{_dataFilePath}\": two content folders set \"{entry.Key}\"; the first value is used"); break;
-            }
-        return target;
+        (ContentFile File, object? Value)[] values = [.. parts.Where(static part => part.Value is not null)];
+        if (values.Length < 2) return values.FirstOrDefault().Value;
+        var first = values[0];
+        foreach (var other in values[1..])
+            if ((first.Value, other.Value) is not ((Hashtable, Hashtable) or (ArrayList, ArrayList)))
+                Log.WarnOnce($"\"{path}\" is in both {first.File} and {other.File}; the value in {first.File} is used");
+        if (first.Value is ArrayList) return new ArrayList(values.Select(static part => part.Value).OfType<ArrayList>().SelectMany(static list => list.Cast<object?>()).ToArray());
+        if (first.Value is not Hashtable) return first.Value;
+        var merged = new OrderedTable();
+        var tables = values.Where(static part => part.Value is Hashtable).Select(static part => (part.File, Table: (Hashtable)part.Value!)).ToArray();
+        foreach (var key in tables.SelectMany(static part => part.Table.Keys.Cast<string>()).Distinct())
+            merged[key] = Merge(tables.Select(part => (part.File, part.Table[key])), path.Length == 0 ? key : $"{path}.{key}");
+        return merged;
     }
 
     // ---- Values of the top level ----
