@@ -1,11 +1,12 @@
 using Kestry.Configurations;
+using Kestry.Serialization.Json;
 
 namespace Kestry.Vellox.Tests;
 
 public sealed class ContentFilesTests
 {
-    /// <summary>Several content folders can have a file with one of these paths. The game merges these files.</summary>
-    private static readonly HashSet<string> mergedFiles = ["Catalogue", "Layers", "XML/Flow"];
+    /// <summary>Several content folders can have one of these files, or a configuration with the same path. The game merges these files.</summary>
+    private static readonly HashSet<string> mergedFiles = ["Catalogue.json", "Layers.json", "Tags.json", "XML/Flow.xml"];
 
     [Fact]
     public void All_content_files_can_be_loaded()
@@ -37,7 +38,18 @@ public sealed class ContentFilesTests
     [Fact]
     public void Content_folders_have_no_files_with_the_same_path()
     {
-        var duplicates = Files.All.Where(file => !mergedFiles.Contains(file.Path) && !file.Path.EndsWith("/strings")).GroupBy(file => file.Path + file.Kind).Where(group => group.Count() > 1);
-        Assert.Empty(duplicates.Select(group => string.Join(" and ", group)));
+        var duplicates = Files.All.GroupBy(static file => file.Path + file.Kind).Where(static group => group.Count() > 1 && !mergedFiles.Contains(group.Key) && !IsConfiguration(group.First())).ToArray();
+        Assert.True(duplicates.Length == 0, string.Join("\n", duplicates.Select(static group => string.Join(" and ", group))));
     }
+
+    [Fact]
+    public void Content_folders_do_not_set_the_same_configuration_value()
+    {
+        using var play = new Play();
+        foreach (var path in Files.All.Where(static file => IsConfiguration(file) && !file.Path.EndsWith("/strings", StringComparison.Ordinal)).Select(static file => file.Path).Distinct())
+            Resources.Create<JsonFile>().Initialize(path);
+        Assert.True(play.LogLines.Count == 0, string.Join("\n", play.LogLines));
+    }
+
+    private static bool IsConfiguration(ContentFile file) => file.Kind == ".json" && file.Path.StartsWith("Configs/", StringComparison.Ordinal);
 }
