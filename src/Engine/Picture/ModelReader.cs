@@ -148,8 +148,9 @@ internal static class ModelReader
     {
         var sourceMesh = parts[0].LogicalParent;
         int vertexCount = parts.Sum(static part => part.GetVertexAccessor("POSITION").Count);
-        var mesh = new Mesh { Vertices = new Vector3[vertexCount], Triangles = new int[parts.Sum(static part => (part.IndexAccessor ?? part.GetVertexAccessor("POSITION")).Count)] };
-        int firstVertex = 0, indexCount = 0;
+        var mesh = new Mesh { Vertices = new Vector3[vertexCount] };
+        var triangles = new List<int>();
+        int firstVertex = 0;
         foreach (var part in parts)
         {
             int count = part.GetVertexAccessor("POSITION").Count;
@@ -161,7 +162,8 @@ internal static class ModelReader
             else mesh.Uv2 = ReadAttribute("TEXCOORD_1", mesh.Uv2, static accessor => accessor.AsVector2Array());
             mesh.BoneIndices = ReadAttribute("JOINTS_0", mesh.BoneIndices, static accessor => accessor.AsVector4Array());
             mesh.BoneWeights = ReadAttribute("WEIGHTS_0", mesh.BoneWeights, static accessor => accessor.AsVector4Array());
-            foreach (int index in ReverseWinding(part.GetIndices())) mesh.Triangles[indexCount++] = firstVertex + index;
+            // Swaps two corners as ReverseWinding does. Some tools store triangles without indices, or as strips.
+            foreach (var (a, b, c) in part.GetTriangleIndices()) triangles.AddRange([firstVertex + a, firstVertex + c, firstVertex + b]);
             firstVertex += count;
 
             T[] ReadAttribute<T>(string name, T[] target, Func<Accessor, IEnumerable<T>> convert, EncodingType rawEncoding = EncodingType.FLOAT) where T : unmanaged
@@ -179,6 +181,7 @@ internal static class ModelReader
                 return target;
             }
         }
+        mesh.Triangles = [.. triangles];
         foreach (ref var vertex in mesh.Vertices.AsSpan()) vertex = Mirrored(vertex);
         foreach (ref var normal in mesh.Normals.AsSpan()) normal = Mirrored(normal);
         if (skin is null) return SplitIntoCells(mesh);

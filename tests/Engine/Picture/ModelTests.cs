@@ -17,10 +17,10 @@ public sealed class ModelTests : IDisposable
         File.WriteAllBytes(Path.Combine(content.Path, path), file);
     }
 
-    [Fact]
-    public void Model_is_converted_to_left_handed_space_and_still_faces_forward()
+    [Theory, InlineData(true), InlineData(false)]
+    public void Model_is_converted_to_left_handed_space_and_still_faces_forward(bool hasIndices)
     {
-        Write("town/Models/Flag.glb", SmallModel.Make());
+        Write("town/Models/Flag.glb", SmallModel.Make(hasIndices: hasIndices));
         var flag = Objects.Copy(Resources.Load<SceneObject>("Models/Flag")!);
         var mesh = flag.InChildren<MeshRenderer>()!.DrawnMesh!;
 

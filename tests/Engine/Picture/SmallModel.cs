@@ -8,7 +8,8 @@ namespace Engine.Tests;
 internal static class SmallModel
 {
     /// <param name="picture">An image file beside the model, used as its texture. The triangle's first vertex has the colour of the lower left corner.</param>
-    public static byte[] Make(bool isSkinned = false, string? picture = null)
+    /// <param name="hasIndices">If false, the file doesn't say which vertices belong to the triangle, because they are in the right order.</param>
+    public static byte[] Make(bool isSkinned = false, string? picture = null, bool hasIndices = true)
     {
         float[] floats =
         [
@@ -25,7 +26,7 @@ internal static class SmallModel
         var json = $$$"""
             {"asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0, 1]}],
              "nodes": [{"name": "Flag", "mesh": 0{{{(isSkinned ? ", \"skin\": 0" : "")}}}}, {"name": "Pole", "translation": [3, 0, 0]}],
-             "meshes": [{"primitives": [{"attributes": {"POSITION": 0, "NORMAL": 1, "TEXCOORD_0": 8{{{(isSkinned ? ", \"JOINTS_0\": 6, \"WEIGHTS_0\": 7" : "")}}}}, "indices": 5, "material": 0}]}],
+             "meshes": [{"primitives": [{"attributes": {"POSITION": 0, "NORMAL": 1, "TEXCOORD_0": 8{{{(isSkinned ? ", \"JOINTS_0\": 6, \"WEIGHTS_0\": 7" : "")}}}}{{{(hasIndices ? ", \"indices\": 5" : "")}}}, "material": 0}]}],
              "materials": [{"pbrMetallicRoughness": {"baseColorFactor": [0.2158605, 0, 1, 1]{{{(picture is null ? "" : ", \"baseColorTexture\": {\"index\": 0}")}}}}}],
              {{{(picture is null ? "" : $"\"textures\": [{{\"source\": 0}}], \"images\": [{{\"uri\": \"{picture}\"}}],")}}}
              {{{(isSkinned ? "\"skins\": [{\"joints\": [1], \"inverseBindMatrices\": 4}]," : "")}}}
