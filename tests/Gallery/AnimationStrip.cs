@@ -18,7 +18,7 @@ internal sealed class AnimationStrip(CommandLineOptions options)
 
     public Texture Draw(SceneObject model)
     {
-        var body = Objects.Copy(model);
+        var body = SceneBuilder.Copy(model);
         body.Transform.LocalEuler = new(0, options.Number("turn", 90), 0);
         foreach (var part in options.Text("with", "").Split(',', StringSplitOptions.RemoveEmptyEntries))
             if (Resources.Load<SceneObject>(part) is { } attachment) Objects.Copy(attachment, body.Transform);

@@ -38,7 +38,7 @@ internal sealed class ContactSheet
     {
         if (Resources.Load<SceneObject>(path) is not { Transform: not LayoutRect } template) return null;
         if (SceneLighting.Current is null) Objects.New("Light").Add<SceneLighting>().Miniature = 0;
-        var copy = Objects.Copy(template);
+        var copy = SceneBuilder.Copy(template);
         if (copy.AllInChildren<Renderer>().Length == 0)
         {
             Objects.DestroyNow(copy);

@@ -9,7 +9,7 @@ internal static class IconRenderer
     private const int Size = 256, Supersampling = 3;                  // rendered at this multiple of the size, for smooth edges
     private const float MinDifference = 6;                        // average difference of the colour channels, out of 255; icons that differ less look the same
 
-    /// <summary>Returns false if two icons look the same.</summary>
+    /// <summary>Returns false if a model is missing, or if two icons look the same.</summary>
     public static bool Draw(string[] models, string folder, CommandLineOptions options)
     {
         Directory.CreateDirectory(folder);
@@ -18,8 +18,13 @@ internal static class IconRenderer
         var icons = new List<(string Name, SKBitmap Icon)>();
         foreach (var path in models)
         {
+            if (Resources.Load<SceneObject>(path) is not { } model)
+            {
+                Console.Error.WriteLine($"There is no model or template \"{path}\"{Files.Hint(path)}");
+                return false;
+            }
             var name = options.Text("as", "") + Path.GetFileName(path);
-            var icon = DrawIcon(Resources.Load<SceneObject>(path)!, lighting, options);
+            var icon = DrawIcon(model, lighting, options);
             using (var file = File.Create(Path.Combine(folder, name + ".webp"))) icon.Encode(file, SKEncodedImageFormat.Webp, 88);
             icons.Add((name, icon));
         }
@@ -32,7 +37,7 @@ internal static class IconRenderer
 
     private static SKBitmap DrawIcon(SceneObject template, SceneLighting lighting, CommandLineOptions options)
     {
-        var copy = Objects.Copy(template);
+        var copy = SceneBuilder.Copy(template);
         copy.Transform.LocalEuler = new(0, 180 - options.Number("turn", 24), 0);
         SceneBuilder.Pose(copy, "Idle", 0);
         var camera = SceneBuilder.AddCamera();

@@ -17,6 +17,14 @@ internal sealed class SceneBuilder(CommandLineOptions options)
 
     // ---- Templates ----
 
+    /// <summary>Copies a template and makes the copy visible. The templates of props are inactive: in the game, a proxy activates the copy.</summary>
+    internal static SceneObject Copy(SceneObject template)
+    {
+        var copy = Objects.Copy(template);
+        copy.SetActive(true);
+        return copy;
+    }
+
     private void Place(SceneObject template)
     {
         if (template.Transform is LayoutRect)
@@ -24,7 +32,7 @@ internal sealed class SceneBuilder(CommandLineOptions options)
             PlaceOnCanvas(template);
             return;
         }
-        var model = Objects.Copy(template);
+        var model = Copy(template);
         if (model.Get<Model>() is not null || options.Has("turn")) model.Transform.LocalEuler = new(0, 180 - options.Number("turn", 20), 0);
         foreach (var part in options.Text("with", "").Split(',', StringSplitOptions.RemoveEmptyEntries))
             if (Resources.Load<SceneObject>(part) is { } attachment) Objects.Copy(attachment, model.Transform);
