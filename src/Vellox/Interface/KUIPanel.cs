@@ -21,7 +21,7 @@ public sealed class KUIPanel : Component, IPanel
     /// <summary>Seconds.</summary>
     [Authored] private float _duration = 0.3f;
 
-    private Graphic[]? _touchableGraphics;                   // graphics that receive touches, except those in trays, because trays add and remove tiles
+    private Graphic[]? _touchableGraphics;                   // graphics that receive touches, except those in scroll areas, which add and remove their content
     private Action? _onShown, _onHidden;
     private bool _isHidden;
 
@@ -29,7 +29,7 @@ public sealed class KUIPanel : Component, IPanel
 
     /// <summary>Returns true if a touch at this point would hit the panel when it is shown. Its current position does not matter.</summary>
     public bool CoversWhenShown(Vector2 screenPoint) =>
-        Array.Exists(_touchableGraphics ??= [.. Object.AllInChildren<Graphic>(inactive: true).Where(static part => part.ReceivesRays && part.Object.InParents<KUICarousel>() is null)],
+        Array.Exists(_touchableGraphics ??= [.. Object.AllInChildren<Graphic>(inactive: true).Where(static part => part.ReceivesRays && part.Object.InParents<ScrollRect>() is null)],
             part => part.Object.ActiveInHierarchy && CoversWhenShown(screenPoint, part.Rect, new(part.Rect.Rect.Position - new Vector2(part.TouchMargin), part.Rect.Rect.Size + new Vector2(2 * part.TouchMargin))));
 
     /// <summary>Returns true if the given part would cover this point when the panel is shown. The touch margin around the part does not count.</summary>
