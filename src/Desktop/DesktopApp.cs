@@ -86,10 +86,7 @@ public sealed class DesktopApp
         types.Wait();
         if (Has("servers")) Kestry.Configurations.DevelopmentServers.Connect();
         if (commandLine.Find("fetch") is { } contentPath) Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
-        App.UrlOpener = static address =>
-        {
-            if (!SDL_OpenURL(address.AbsoluteUri)) throw new IOException(SDL_GetError());
-        };
+        App.UrlOpener = Browser.Open;
         Play(window, instance);
         logFile.Write("The program was closed normally");
     }
