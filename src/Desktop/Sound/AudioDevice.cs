@@ -14,9 +14,12 @@ public sealed class AudioDevice : IDisposable
     private const float Gain = 2;                                                               // amplifies the recordings, which are quiet so that many can be mixed; the mixer limits what gets too loud
     private const int MinRetryInterval = 500, MaxRetryInterval = 60_000;                        // milliseconds from one attempt to open a device to the next
     private const int ReopenTimeout = 3000;                                                     // milliseconds without a request before a device is reopened; it can have two seconds of sound in its buffer, so this has to be longer
+    private const int HiddenTimeout = 1000;                                                     // milliseconds after which the device of a hidden window is closed; until then, all sounds fade out
+    private const int HiddenInterval = 200;                                                     // milliseconds between two checks whether the window is still hidden
     private const int ExitTimeout = 250;                                                        // milliseconds; closing a device usually takes less than 100
 
     private static long requestedSamples;                   // samples that all audio devices have requested since the program started
+    private static long hiddenSince;                        // in milliseconds since the computer was started; long.MaxValue while the window is visible
 
     // Opening or closing a device can take long, so this happens on a separate thread, and no frame waits for it.
     private readonly Thread thread;
@@ -27,6 +30,8 @@ public sealed class AudioDevice : IDisposable
     public AudioDevice()
     {
         AudioOutput.Gain = Gain;
+        SetHidden(App.IsPaused);
+        App.Paused += SetHidden;
         var phase = FrameLoop.GetCurrent()[typeof(Phase.PostLateUpdate)];
         FrameLoop.Set(FrameLoop.GetCurrent().With(phase.With([new(typeof(AudioDevice), CheckDevice), .. phase.Entries])));
         thread = new(RunThread) { IsBackground = true, Name = nameof(AudioDevice) };
@@ -35,6 +40,7 @@ public sealed class AudioDevice : IDisposable
 
     public void Dispose()
     {
+        App.Paused -= SetHidden;
         Close();
         thread.Join(ExitTimeout);
     }
@@ -45,19 +51,30 @@ public sealed class AudioDevice : IDisposable
         stopEvent.Set();
     }
 
-    /// <summary>Keeps a device open until the program ends. After each failure, doubles the time until the next attempt.</summary>
+    private static void SetHidden(bool isHidden) => Interlocked.Exchange(ref hiddenSince, isHidden ? Environment.TickCount64 : long.MaxValue);
+
+    /// <summary>Whether the window is hidden and all sounds have faded out. An open device would still wake the processor a hundred times a second.</summary>
+    internal static bool IsUnused => Environment.TickCount64 - Interlocked.Read(ref hiddenSince) > HiddenTimeout;
+
+    /// <summary>Keeps a device open while it is used. After each failure, doubles the time until the next attempt.</summary>
     private void RunThread()
     {
         bool hasServer = false;
         for (int interval = MinRetryInterval; !stopEvent.IsSet;)
         {
+            if (IsUnused)
+            {
+                interval = MinRetryInterval;
+                stopEvent.Wait(HiddenInterval);
+                continue;
+            }
             long start = Environment.TickCount64, samplesBefore = RequestedSamples;
             // While a sound server restarts, don't use its device directly, because the server could not open it any more.
             if (SoundServer.Play(interval + ReopenTimeout, stopEvent)) hasServer = true;
             else if (!hasServer) SystemDevice.Play(interval + ReopenTimeout, stopEvent);
 
             long samples = RequestedSamples - samplesBefore;
-            if (samples == 0 && !stopEvent.IsSet) Log.WarnOnce("No audio device responds; the game continues without sound until one does");
+            if (samples == 0 && !stopEvent.IsSet && !IsUnused) Log.WarnOnce("No audio device responds; the game continues without sound until one does");
             interval = samples > MaxLead * AudioClock.SampleRate ? MinRetryInterval : Math.Min(interval * 2, MaxRetryInterval);
             stopEvent.Wait((int)Math.Max(0, start + interval - Environment.TickCount64));
         }

@@ -16,7 +16,7 @@ internal static unsafe partial class SoundServer
     private const int CheckInterval = 50_000;               // microseconds after which Play checks whether it should stop, if the server sends nothing
     private const int BufferSize = 2048;                    // samples that the server requests in advance: 43 ms, so that a busy machine can provide them in time
 
-    /// <summary>Plays until the server ends, or no longer requests samples.</summary>
+    /// <summary>Plays until the device is unused, the server ends, or it no longer requests samples.</summary>
     /// <param name="timeout">Milliseconds to wait for the next request.</param>
     /// <returns>False if there is no sound server.</returns>
     public static bool Play(int timeout, ManualResetEventSlim stopEvent)
@@ -27,7 +27,7 @@ internal static unsafe partial class SoundServer
         SDL_SetCurrentThreadPriority(SDL_ThreadPriority.SDL_THREAD_PRIORITY_TIME_CRITICAL);         // on a busy machine, sound would otherwise have gaps
         bool exists = false;
         long lastRequest = 0;
-        while (!stopEvent.IsSet && HandleEvents(loop) && pa_context_get_state(connection) is < ConnectionState.Failed and var state)
+        while (!stopEvent.IsSet && !AudioDevice.IsUnused && HandleEvents(loop) && pa_context_get_state(connection) is < ConnectionState.Failed and var state)
         {
             exists |= state > ConnectionState.Connecting;
             if (state != ConnectionState.Ready) continue;   // if the server does not respond, the connection fails after 30 seconds

@@ -14,7 +14,7 @@ internal static unsafe class SystemDevice
 
     private static readonly Lock libraryLock = new();       // in tests, the previous device may still be closing
 
-    /// <summary>Plays until there is no device any more, or until it stops requesting samples.</summary>
+    /// <summary>Plays until the device is unused, there is none any more, or it stops requesting samples.</summary>
     /// <param name="timeout">Milliseconds to wait for the next request.</param>
     public static void Play(int timeout, ManualResetEventSlim stopEvent)
     {
@@ -25,7 +25,7 @@ internal static unsafe class SystemDevice
         if (stream == null) return;
         SDL_ResumeAudioStreamDevice(stream);
         long samples = AudioDevice.RequestedSamples, lastRequest = Environment.TickCount64;
-        while (!stopEvent.Wait(CheckInterval) && IsConnected && Environment.TickCount64 - lastRequest <= timeout)
+        while (!stopEvent.Wait(CheckInterval) && !AudioDevice.IsUnused && IsConnected && Environment.TickCount64 - lastRequest <= timeout)
             if (samples != AudioDevice.RequestedSamples) (samples, lastRequest) = (AudioDevice.RequestedSamples, Environment.TickCount64);
         SDL_DestroyAudioStream(stream);
     }

@@ -141,6 +141,22 @@ public sealed class AudioDeviceTests
         Assert.Single(play.LogLines);
     }
 
+    [RecordedTheory, InlineData(false), InlineData(true)]
+    public void Audio_device_is_closed_while_the_window_is_minimised(bool isDevice)
+    {
+        using var play = new Play();
+        using var server = new RecordedSound(isDevice);
+        using var device = new AudioDevice();
+        AwaitDevice(play);
+        var source = Objects.New("Speaker").Add<AudioSource>();
+        source.Clip = new AudioClip("Short", new short[4800], 1, AudioClock.SampleRate);
+        App.SetWindowState(isVisible: false, isFocused: false);
+        RealTimeWait.Until(() => server.Streams == "");
+        App.SetWindowState(isVisible: true, isFocused: true);
+        PlayToEnd(source);                                  // steps frames without a duration, so only the device can advance the sound
+        Assert.Empty(play.LogLines);
+    }
+
     private static void AwaitDevice(Play play) => RealTimeWait.Until(() =>
     {
         play.Step();
