@@ -131,11 +131,8 @@ public sealed class AudioDeviceTests
         AwaitDevice(play);
         var stream = server.Streams;
         server.Suspend(true);
-        RealTimeWait.Until(() =>
-        {
-            play.Step();
-            return server.Streams is not "" and var current && current != stream;
-        });
+        StepUntil(play, static () => !AudioOutput.HasDevice);       // asking the server takes long on a busy machine, so the game first has to notice that the device has stopped
+        StepUntil(play, () => server.Streams is not "" and var current && current != stream);
         server.Suspend(false);
         AwaitDevice(play);
         Assert.Single(play.LogLines);
@@ -157,10 +154,12 @@ public sealed class AudioDeviceTests
         Assert.Empty(play.LogLines);
     }
 
-    private static void AwaitDevice(Play play) => RealTimeWait.Until(() =>
+    private static void AwaitDevice(Play play) => StepUntil(play, static () => AudioOutput.HasDevice);
+
+    private static void StepUntil(Play play, Func<bool> condition) => RealTimeWait.Until(() =>
     {
         play.Step();
-        return AudioOutput.HasDevice;
+        return condition();
     });
 
     [RecordedFact]
@@ -170,11 +169,7 @@ public sealed class AudioDeviceTests
         using var fastDevice = new FastDevice();
         using var device = new AudioDevice();
         AwaitDevice(play);
-        RealTimeWait.Until(() =>
-        {
-            play.Step();
-            return !AudioOutput.HasDevice;
-        });
+        StepUntil(play, static () => !AudioOutput.HasDevice);
         // The clock must now follow the game time. The first measurement may fail, because the device may still be reading its last samples.
         RealTimeWait.Until(() =>
         {
@@ -202,20 +197,14 @@ public sealed class AudioDeviceTests
         int openFiles;
         using (new AudioDevice())
         {
-            StepUntil(() => play.LogLines.Count > 0);
+            StepUntil(play, () => play.LogLines.Count > 0);
             openFiles = CountOpenFiles();
             var watch = Stopwatch.StartNew();
-            StepUntil(() => watch.Elapsed.TotalSeconds > 4);            // enough for two more attempts
+            StepUntil(play, () => watch.Elapsed.TotalSeconds > 4);      // enough for two more attempts
         }
         Assert.Single(play.LogLines, static line => line.Contains("No audio device responds"));
         Assert.Equal("", errors.Text);
         Assert.Equal(openFiles, CountOpenFiles());
-
-        void StepUntil(Func<bool> condition) => RealTimeWait.Until(() =>
-        {
-            play.Step();
-            return condition();
-        });
 
         static int CountOpenFiles() => Directory.GetFileSystemEntries("/proc/self/fd").Count(static file => new FileInfo(file).LinkTarget?.Contains("pulse") == true);
     }
