@@ -82,6 +82,27 @@ public sealed class WindowTests : IDisposable
         StepUntil(window, () => window.Position == (WindowSize.Screen - window.Size) / 2);
     }
 
+    [Fact]
+    public void Screen_stays_on_only_while_a_video_plays()
+    {
+        using var window = new Window(640, 360, "Test");
+        foreach (var isPlaying in (bool[])[true, false])
+        {
+            Display.Main.NeverSleeps = isPlaying;
+            window.WaitForFrame();
+            Assert.Equal(isPlaying, !SDL3.SDL_ScreenSaverEnabled());
+        }
+    }
+
+    /// <summary>For example, a laptop that was connected to a large monitor.</summary>
+    [Fact]
+    public void Window_fits_on_a_screen_that_is_smaller_than_the_last_one()
+    {
+        using var window = new Window(640, 360, "Test");
+        WindowSize.Save(WindowSize.Screen * 2);
+        Assert.Equal(WindowSize.InitialSizeOn(WindowSize.Screen), WindowSize.Restore());
+    }
+
     private void StepUntil(Window window, Func<bool> condition) => RealTimeWait.Until(() =>
     {
         window.WaitForFrame();

@@ -75,10 +75,14 @@ public sealed class AudioDevice : IDisposable
 
             long samples = RequestedSamples - samplesBefore;
             if (samples == 0 && !stopEvent.IsSet && !IsUnused) Log.WarnOnce("No audio device responds; the game continues without sound until one does");
-            interval = samples > MaxLead * AudioClock.SampleRate ? MinRetryInterval : Math.Min(interval * 2, MaxRetryInterval);
+            interval = IntervalAfter(interval, samples);
             stopEvent.Wait((int)Math.Max(0, start + interval - Environment.TickCount64));
         }
     }
+
+    /// <summary>Returns the milliseconds from one attempt to open a device to the next. They start again at the minimum after a device has really played.</summary>
+    /// <param name="samples">Number of samples that the last device has requested.</param>
+    internal static int IntervalAfter(int interval, long samples) => samples > MaxLead * AudioClock.SampleRate ? MinRetryInterval : Math.Min(interval * 2, MaxRetryInterval);
 
     /// <summary>Notices in each frame whether the device plays.</summary>
     private void CheckDevice()

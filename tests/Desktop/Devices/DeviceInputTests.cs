@@ -106,6 +106,61 @@ public sealed class DeviceInputTests : IDisposable
         Assert.Equal(0, Input.TouchCount);
     }
 
+    /// <summary>Parents type the answers of age gates with any keyboard, also after they have used an input method, for example for Japanese.</summary>
+    [Fact]
+    public unsafe void Number_pad_types_its_digits_after_an_input_method_was_used()
+    {
+        fixed (byte* text = "ka\0"u8, none = "\0"u8)
+            foreach (var shown in (nint[])[(nint)text, (nint)none])
+            {
+                Push(new() { edit = new() { type = SDL_EventType.SDL_EVENT_TEXT_EDITING, text = (byte*)shown } });
+                StepFrame();
+            }
+        var typed = "";
+        for (int i = 0; i < 10; i++)
+        {
+            Push(new() { key = new() { type = SDL_EventType.SDL_EVENT_KEY_DOWN, scancode = SDL_Scancode.SDL_SCANCODE_KP_1 + i, key = (SDL_Keycode)((uint)SDL3.SDLK_KP_1 + i), down = true } });
+            StepFrame();
+            typed += Input.TypedText;
+        }
+        Assert.Equal("1234567890", typed);
+    }
+
+    /// <summary>The image of the game doesn't fill a window that is higher than 4:3. This must not shift what is touched.</summary>
+    [Fact]
+    public void Mouse_and_finger_hit_what_is_under_them_in_a_window_with_a_border()
+    {
+        Display.Main.Resize(new(640, 600), FullScreenMode.Windowed);
+        RealTimeWait.Until(() =>
+        {
+            StepFrame();
+            return window.Area.Position == new Vector2(0, 60);
+        });
+        Push(new() { motion = new() { type = SDL_EventType.SDL_EVENT_MOUSE_MOTION, x = 320, y = 150 } });
+        Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger: 1, x: 0.5f);              // three quarters down
+        StepFrame();
+        Assert.Equal((new(320, 600 - 150 - 60), new(320, 150 - 60)), (Input.MousePosition, Input.GetTouch(0).Position));
+    }
+
+    /// <summary>Laptops with a touch screen: a child touches it, then a parent uses the mouse, and another window appears.</summary>
+    [Fact]
+    public unsafe void Parent_can_use_the_mouse_after_a_child_has_touched_the_screen()
+    {
+        Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger: 1, x: 0.5f);
+        StepFrame();
+        Assert.False(SDL3.SDL_CursorVisible());
+        Push(new() { motion = new() { type = SDL_EventType.SDL_EVENT_MOUSE_MOTION, x = 320, y = 150 } });
+        Push(new() { wheel = new() { type = SDL_EventType.SDL_EVENT_MOUSE_WHEEL, y = 1 } });
+        StepFrame();
+        Assert.True(SDL3.SDL_CursorVisible());
+        Assert.Equal(1, Input.Scroll.Y);                    // up
+        Push(new() { window = new() { type = SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST } });
+        StepFrame();
+        Assert.Equal(TouchPhase.Canceled, Input.GetTouch(0).Phase);
+    }
+
+    private static unsafe void Push(SDL_Event next) => SDL3.SDL_PushEvent(&next);
+
     private static unsafe void Touch(SDL_EventType type, int finger, float x)
     {
         var touch = new SDL_Event { tfinger = new() { type = type, fingerID = (SDL_FingerID)finger, x = x, y = 0.75f } };

@@ -11,6 +11,7 @@ public sealed class AudioDeviceTests
         using var server = new RecordedSound(isDevice);
         using var device = new AudioDevice();
         AwaitDevice(play);
+        Assert.True(AudioOutput.Gain > 1);                  // the recordings are quiet, so that many can be mixed
         AudioOutput.Gain = 1;
 
         // The volume of the tone grows, so that no part of it equals another.
@@ -187,6 +188,17 @@ public sealed class AudioDeviceTests
     [InlineData(1.1, 60, false)]
     public void Audio_device_is_used_for_hours_if_it_is_only_slightly_fast(double speed, double seconds, bool isUsed) =>
         Assert.Equal(isUsed, AudioDevice.PlaysInRealTime((long)(seconds * speed * AudioClock.SampleRate), seconds));
+
+    /// <summary>Each attempt interrupts the game a little, but headphones that are connected later should soon be heard.</summary>
+    [Fact]
+    public void Time_between_attempts_to_open_a_device_doubles_up_to_a_minute_until_one_has_played()
+    {
+        int interval = 500;
+        var intervals = Enumerable.Range(0, 9).Select(_ => interval = AudioDevice.IntervalAfter(interval, samples: 0)).ToArray();
+        Assert.Equal([1000, 2000, 4000, 8000, 16000, 32000, 60000, 60000, 60000], intervals);
+        Assert.Equal(60000, AudioDevice.IntervalAfter(interval, samples: AudioClock.SampleRate / 2));       // a virtual device that only fills its buffer
+        Assert.Equal(500, AudioDevice.IntervalAfter(interval, samples: 10 * AudioClock.SampleRate));
+    }
 
     [RecordedFact]
     public void Missing_audio_device_is_reported_only_once_and_leaves_no_files_open()

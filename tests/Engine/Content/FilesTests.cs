@@ -27,7 +27,7 @@ public sealed class FilesTests
         AppContext.SetData("PackedFiles", "2");
         try
         {
-            content.Write("Files.txt", "b/Texts/Hello.txt\nb/Texts/New.txt\n");
+            content.Write("Files.txt", "b/Texts/Hello.txt\nb/Texts\\New.txt\n");           // a package that was built on Windows lists some folders with a backslash
             content.Write("a/Texts/Hello.txt", "old");
             content.Write("b/Texts/Hello.txt", "new");
             Assert.False(Files.AreWhole);                    // a leftover file must not hide that a new one is missing

@@ -127,6 +127,18 @@ public sealed class TapDebounceTests : IDisposable
         }
     }
 
+    /// <summary>For example, a child leads the character with a finger until a dialog opens.</summary>
+    [Fact]
+    public void Button_that_has_appeared_under_a_held_finger_reacts_to_the_next_tap()
+    {
+        stage.Hand.Press(here);
+        New("Late");
+        stage.Play.StepFor(1);
+        stage.Hand.Lift();
+        Tap(here, after: 0.3f);
+        Assert.Equal(["Late"], clicked);
+    }
+
     [Fact]
     public void Tapped_object_can_be_garbage_collected()
     {

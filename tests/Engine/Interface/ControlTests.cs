@@ -180,6 +180,7 @@ public sealed class ControlTests
         Assert.Empty(ended);
         ui.Hand.Tap(new(600, 600));
         Assert.Equal(["Tansy 12"], ended);
+        Assert.Null(Input.Devices.TextField);               // otherwise, digits would no longer reach an age gate
         ui.Hand.Type("lost");
         Assert.Equal("Tansy 12", changed[^1]);
         Assert.Contains("ansy 12", changed);

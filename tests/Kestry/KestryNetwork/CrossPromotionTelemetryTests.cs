@@ -1,6 +1,7 @@
 using Kestry.Analytics;
 using Kestry.CrossPromo;
 using Kestry.KestryNetwork;
+using Kestry.UserData;
 
 namespace Kestry.Tests.KestryNetwork;
 
@@ -57,6 +58,23 @@ public sealed class CrossPromotionTelemetryTests : IDisposable
             _fixture.Play.Step(3);
             Assert.Equal(i < 2 ? 0 : 1, _telemetry.Events.Count(static line => line.StartsWith("IdentifySource ", StringComparison.Ordinal)));
         }
+    }
+
+    /// <summary>The request contains the ID of the player.</summary>
+    [Fact]
+    public void Install_attribution_is_only_requested_once_the_parents_have_agreed()
+    {
+        int requests = 0;
+        _fixture.Write("Online/Services.asset", """{"type": "OnlineServices", "AttributionURL": "https://who.example/"}""");
+        WebHosts.Serve("who.example", _ => HostResponse.Ok($"{{\"campaign\": \"{++requests}\"}}"));
+        bool haveParentsAgreed = false;
+        DataSharing.IsOnHold = () => !haveParentsAgreed;
+        KestryNetworkTelemetry.PostAttributionTokenEvent("token");
+        _fixture.Play.StepFor(2);
+        Assert.Equal(0, requests);
+        haveParentsAgreed = true;
+        _fixture.Play.StepFor(2);
+        Assert.Equal(1, requests);
     }
 
     [Fact]

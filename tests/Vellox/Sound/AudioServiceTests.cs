@@ -32,13 +32,13 @@ public sealed class AudioServiceTests
     }
 
     [Fact]
-    public void Music_gets_quieter_while_the_narrator_speaks()
+    public void Music_and_sound_effects_get_quieter_while_the_narrator_speaks()
     {
         using var play = new Play();
         play.Start();
         play.StepUntil(static () => AudioManager.Instance is { IsPlayingMusic: true, NarratorAudioSource.IsPlaying: true });
         play.StepFor(0.4f);
-        Assert.InRange(AudioPause.GroupOf(Sounds.Music).Volume, 0.1f, 0.5f);
+        Assert.All([Sounds.Music, Sounds.Effects], static kind => Assert.InRange(AudioPause.GroupOf(kind).Volume, 0.1f, 0.5f));
     }
 
     [Fact]
