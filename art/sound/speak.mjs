@@ -1,5 +1,6 @@
 #!/usr/bin/env node
-// node speak.mjs FOLDER < LINES: speaks each line "name | language | voice | speed | text" and writes FOLDER/name, as raw 16-bit samples at 24000 Hz.
+// node speak.mjs FOLDER < LINES: speaks each line "name | language | voice | speed | pause | pace | text" and writes FOLDER/name, as raw 16-bit samples at 24000 Hz.
+// The pause is the silence between two sentences in seconds, and the pace the highest number of letters per second. If they are empty, the voice decides.
 // espeak-ng converts the words to phonemes, and the model speaks them. German has an engine of its own, at 16000 Hz.
 import { execFileSync } from "node:child_process";
 import { readFileSync, writeFileSync } from "node:fs";
@@ -58,12 +59,28 @@ async function say(said, voice, speed, length = said.length) {
   return Int16Array.from(audio.data, x => Math.max(-1, Math.min(1, x)) * 32767);
 }
 
-/** Speaks each sentence separately, with a pause between them: Spanish voices would not pause. A short call ("¡Hola!") stays with the next sentence. */
-async function saySentences(text, voice, speed) {
-  const all = [], { length } = sounds(text, "es"), isLoud = x => Math.abs(x) > 300;
-  for (const sentence of text.split(/(?<=[^.!?…]{6}[.!?…])\s+(?=[^.!?…]{6})/)) {
-    const samples = await say(sounds(sentence, "es"), voice, speed, length);
-    all.push(...new Int16Array(all.length && 6000), ...samples.subarray(Math.max(0, samples.findIndex(isLoud) - 720), samples.findLastIndex(isLoud) + 3600));
+const SPANISH_PAUSE = .25;       // Spanish voices would not pause
+const BEFORE = 720, AFTER = 3600;      // samples of silence that a sentence keeps
+
+/** Removes the silence at both ends, and the click of a few milliseconds that the model sometimes adds at the end. */
+function trim(samples) {
+  const STEP = 240, loud = Array.from({ length: samples.length / STEP }, (_, i) => samples.subarray(i * STEP, (i + 1) * STEP).some(x => Math.abs(x) > 300));
+  const last = loud.findLastIndex((_, i) => loud[i] && loud[i - 1] && loud[i - 2]);
+  return samples.subarray(Math.max(0, loud.indexOf(true) * STEP - BEFORE), (last + 1) * STEP + AFTER);
+}
+
+/**
+ * Speaks each sentence separately, with a pause between them. A short call ("¡Hola!") stays with the next sentence, because it would be unclear alone.
+ * Voices speak long sentences faster than short ones. A sentence with more letters per second than `pace` is spoken again, more slowly.
+ */
+async function saySentences(text, language, voice, speed, pause, pace) {
+  const all = [], { length } = sounds(text, language);
+  for (const sentence of text.split(/(?<=[^¡¿.!?…]{5}[.!?…])\s+(?=[^.!?…]{6})/)) {
+    const sayAt = async speed => trim(await say(sounds(sentence, language), voice, speed, length));
+    let samples = await sayAt(speed);
+    const tooFast = sentence.match(/\p{L}/gu).length / ((samples.length - BEFORE - AFTER) / 24000) / pace;
+    if (tooFast > 1) samples = await sayAt(speed / tooFast);
+    all.push(...new Int16Array(all.length && pause * 24000), ...samples);
   }
   return Int16Array.from(all);
 }
@@ -110,8 +127,8 @@ function shortenPauses(samples, longest) {
 
 const folder = process.argv[2];
 for (const line of readFileSync(0, "utf8").split("\n").filter(l => l.trim())) {
-  const [name, language, voice, speed, text] = line.split("|").map(f => f.trim());
+  const [name, language, voice, speed, pause, pace, text] = line.split("|").map(f => f.trim());
   writeFileSync(`${folder}/${name}`, language === "de" ? await sayGerman(text, voice, +speed)
-    : language === "es" ? await saySentences(text, voice, +speed)
+    : pause || language === "es" ? await saySentences(text, language, voice, +speed, +pause || SPANISH_PAUSE, +pace || Infinity)
     : await say(sounds(text, language), voice, +speed));
 }
