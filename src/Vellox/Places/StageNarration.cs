@@ -33,13 +33,20 @@ public sealed class StageNarration : Narration
     [Authored] private VoiceoverResource? _goToRoom = null;
     /// <summary>Suggestions for what the player could do next. They fit any location. The first one is to tap the props in the stage.</summary>
     [Authored] private VoiceoverResource[] _ideas = [];
+    /// <summary>For each of the <see cref="_ideas"/>, in the same order, the control that it mentions. This control wobbles. Null for a suggestion without a control.</summary>
+    [Authored] private Transform?[] _ideaTargets = [];
     [Authored] private AnimatorParameter _beckonParameter = new("HappyDanceTrigger");
 
     private bool _isFirstVisit;
     private int _chooseFriendCount;
     private double _silentUntil;
-    // Index of the next suggestion: 0 for _goToRoom or _help, whichever applies, and 1 for the first entry of _ideas. 0 is skipped if neither applies.
-    private int _nextIdeaIndex;
+    private bool _hasSuggestedProps;
+    /// <summary>After <see cref="_goToRoom"/> or <see cref="_help"/>, this number of other suggestions comes first.</summary>
+    private int _ideasUntilTask;
+    /// <summary>Index of the next suggestion. It is kept when the player travels. Otherwise, a player who travels often would only hear the first ones.</summary>
+    private static int s_nextIdeaIndex;
+
+    static StageNarration() => Statics.Resetting += static () => s_nextIdeaIndex = 0;
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
@@ -122,7 +129,7 @@ public sealed class StageNarration : Narration
         }
         if (_friendTray is { IsExpanded: true }) return true;   // the player is choosing a friend
         if (NextIdea() is not { } idea) return false;
-        SayReminder(idea, target: idea == _help ? Star : null);
+        SayReminder(idea, target: idea == _help ? Star : _ideaTargets.ElementAtOrDefault(Array.IndexOf(_ideas, idea)));
         if (character.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent.HasPath: false }) character.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(_beckonParameter);
         return true;
     }
@@ -131,23 +138,30 @@ public sealed class StageNarration : Narration
     /// Scales the star instead of rotating it, because a rotation of such a small, round object would hardly be visible. The effect is strong, so that the star
     /// stands out from other stars.
     /// </summary>
-    protected override Tween Wobble(Transform star) => star.PunchScale(new(0.7f, 0.7f, 0), 1.5f, vibrato: 3, elasticity: 0.2f);
+    protected override Tween Wobble(Transform target) => target is LayoutRect ? base.Wobble(target) : target.PunchScale(new(0.7f, 0.7f, 0), 1.5f, vibrato: 3, elasticity: 0.2f);
 
     /// <summary>Returns the next suggestion that was not played recently. Null if there is none.</summary>
     private VoiceoverResource? NextIdea()
     {
-        for (int i = 0; i <= _ideas.Length; i++)
-            if (AdvanceIdea() is { } idea && !VoiceoverManager.Instance.IsOnCooldown(idea)) return idea;
+        var task = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _goToRoom : Star is not null ? _help : null;
+        if (_ideasUntilTask == 0 && task != null && !VoiceoverManager.Instance.IsOnCooldown(task))
+        {
+            _ideasUntilTask = 2;
+            return task;
+        }
+        _ideasUntilTask = Math.Max(0, _ideasUntilTask - 1);
+        if (!_hasSuggestedProps && _ideas is [{ } props, ..])
+        {
+            _hasSuggestedProps = true;
+            return props;
+        }
+        for (int i = 0; i < _ideas.Length; i++)
+        {
+            var idea = _ideas[s_nextIdeaIndex];
+            s_nextIdeaIndex = (s_nextIdeaIndex + 1) % _ideas.Length;
+            if (!VoiceoverManager.Instance.IsOnCooldown(idea)) return idea;
+        }
         return null;
-    }
-
-    private VoiceoverResource? AdvanceIdea()
-    {
-        var first = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _goToRoom : Star is not null ? _help : null;
-        if (_nextIdeaIndex == 0 && first is null) _nextIdeaIndex = 1;
-        var idea = _nextIdeaIndex == 0 ? first : _ideas.ElementAtOrDefault(_nextIdeaIndex - 1);
-        _nextIdeaIndex = (_nextIdeaIndex + 1) % (_ideas.Length + 1);
-        return idea;
     }
 
     private static VoiceoverResource? NameOf(string kind, string id) => Resources.Load<VoiceoverResource>($"Voices/VO_{kind}_{id.ToUpperInvariant()}");

@@ -309,7 +309,7 @@ public sealed class NarrationTests : IDisposable
         ExpectSilence(70);
         activities.EndMission(hunt);
         ExpectSilence(18);
-        Expect(200, "VO_IDEA_TOYS", "VO_IDEA_MAP", "VO_IDEA_TOYS");          // by now, all suggestions may be repeated; otherwise, the narrator would be silent for minutes
+        Expect(200, "VO_IDEA_TOYS", "VO_IDEA_SHIMMERS", "VO_IDEA_HELLO");
 
         void MoveTo(Vector3 position)
         {
@@ -331,6 +331,24 @@ public sealed class NarrationTests : IDisposable
         play.Travel("Beach");
         Expect(8, "VO_PLACE_BEACH");
         Expect(20, "VO_IDEA_TOYS");
+    }
+
+    [Fact]
+    public void Player_who_travels_often_hears_all_suggestions()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        Expect(5, "VO_FRIEND_TANSY");
+        Expect(30, "VO_IDEA_TOYS", "VO_IDEA_MAP");
+        play.Travel("Beach");
+        Expect(8, "VO_PLACE_BEACH");
+        Expect(30, "VO_IDEA_TOYS", "VO_IDEA_SHIMMERS");
+        play.Travel("Garden");
+        Expect(8, "VO_PLACE_GARDEN");
+        Expect(65, "VO_IDEA_TOYS", "VO_IDEA_HELLO", "VO_IDEA_FRIEND");
+        play.StepFor(0.2f);
+        var faces = Objects.Find("Friends")!.Transform;
+        Assert.NotEqual(faces.Rotation, faces.VisualRotation);                // wobbles, because the suggestion is to tap it
     }
 
     [Fact]
