@@ -139,6 +139,9 @@ GUESTS = [
     (Look("A893C4", "cream", "honey", "cream", "deep", STAR, feathers, tail_plume, (kerchief,)), 0),
 ]
 
+# The game hides the friend that the player has chosen, because it watches from a drum. So each of them is an object of its own.
+FRIENDS = {4: "Garrow", 5: "Tansy", 6: "Coralie", 7: "Brisa"}
+
 
 def coarse(lumps, cell=.05, blend=.03):
     return felt(lumps, cell * 1.25, blend)
@@ -166,7 +169,7 @@ def audience():
     out = []
     for i, (look, turn) in enumerate(GUESTS):
         place = 1.5 * (i - 5) + .08 * (i % 3 - 1), .12 * (i % 2), .07 * (i * 2 % 3) - .06
-        out.append(seen(guest(look, turn).move(*place)).bone(f"group{i % 4}"))
+        out.append(seen(guest(look, turn).move(*place)).bone(FRIENDS.get(i, f"group{i % 4}")))
     return join(*out)
 
 
@@ -186,7 +189,7 @@ MODELS = {
 }
 HERE = 0, 0, 0
 MOTIONS = {
-    "Audience": (4 * BAR, {f"group{i}": (None, HERE, sway(HERE, (.07, 0, .05), i * .25, 2)) for i in range(4)}),
+    "Audience": (4 * BAR, {f"group{i}": (None, HERE, sway(HERE, (.07, 0, .05), i * .25, 2)) for i in range(4)} | {name: (f"group{i % 4}", HERE, None) for i, name in FRIENDS.items()}),
     "CloudLarge": (24, {"all": (None, HERE, sway(HERE, (1.1, 0, 0)))}),
     "CloudSmall": (17, {"all": (None, HERE, sway(HERE, (-.8, 0, .03)))}),
 }
@@ -202,7 +205,7 @@ def main(folder, wanted):
         if name in MOTIONS:
             seconds, joints = MOTIONS[name]
             write_jointed(models / f"{name}.glb", shape, {joint: (parent, place) for joint, (parent, place, _) in joints.items()},
-                          {"Idle": played(seconds, {joint: mover for joint, (*_, mover) in joints.items()})})
+                          {"Idle": played(seconds, {joint: mover for joint, (*_, mover) in joints.items() if mover})})
         else:
             write(models / f"{name}.glb", shape)
 

@@ -57,6 +57,32 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
+    public void Chosen_character_watches_the_show_and_hops_when_a_figure_succeeds()
+    {
+        StepOnTheStar("Garrow");
+        var watching = Objects.FindActive<Onlooker>().Single().Object.InChildren<Animator>()!;
+        Assert.Equal("garrow", watching.Object.InChildren<SkinnedRenderer>()!.Mesh!.Name);
+        var audience = Objects.Find("Audience")!.Transform;
+        Assert.False(audience.FindBelow("Garrow")!.Object.ActiveInHierarchy);           // its seat in the audience is empty
+        Assert.True(audience.FindBelow("Tansy")!.Object.ActiveInHierarchy);
+        Choose("Upper1", "Upper3", "Upper4");
+        Draw("Circle", part: 1);
+        _play.StepUntil(() => watching.Current(0).Is("HappyDance"), seconds: 1);
+        AwaitScore();
+        _play.StepUntil(static () => Objects.FindActive<MoveEffect>().Any());
+        _play.StepFor(2);
+        var (head, flying) = (watching.Transform.FindBelow("head")!, Objects.Find("Wrenna(Clone)")!.Transform);
+        Assert.InRange(Vector3.Dot(head.Forward, Vector3.Normalize(flying.Position - head.Position)), 0.9f, 1.01f);  // it looks at Wrenna
+    }
+
+    [Fact]
+    public void Wrenna_does_not_watch_her_own_show()
+    {
+        StepOnTheStar("Wrenna");
+        Assert.Empty(Objects.FindActive<Onlooker>());
+    }
+
+    [Fact]
     public void Map_sends_the_player_to_the_flight_show_from_any_location()
     {
         _play.StartIn("SaltmereBay", "Tansy");
@@ -265,9 +291,9 @@ public sealed class FlightShowTests : IDisposable
 
     private static bool IsAtStar => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, Objects.Find("FlightShowSpawnPoint")!.Transform.Position) < 1;
 
-    private void StepOnTheStar()
+    private void StepOnTheStar(string character = "Tansy")
     {
-        _play.StartIn("SaltmereBay", "Tansy");
+        _play.StartIn("SaltmereBay", character);
         var stage = (AdventureStage)Game.ActiveStage!;
         stage.HideStageHotspots();                           // as during a mission
         var edge = Objects.FindActive<MinigameHotspot>().Single().Transform.Position + new Vector3(-2.1f, 0, 0);

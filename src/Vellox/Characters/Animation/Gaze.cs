@@ -17,6 +17,9 @@ public sealed class Gaze : Component
     /// <summary>The point to look at. If null, the head returns to the pose of the animation.</summary>
     public Vector3? Goal { get; set; }
 
+    /// <summary>Sets the body whose head is turned. Not necessary if the template sets the bones.</summary>
+    public void SetBody(Transform body) => (_neck, _head) = (body.FindBelow("neck"), body.FindBelow("head"));
+
     /// <summary>Runs after the animation, because the rotation is added to the animated pose.</summary>
     protected override void LateUpdate()
     {

@@ -1,6 +1,7 @@
 using Kestry.Core;
 using Kestry.Utilities;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Stages;
 using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
@@ -33,6 +34,7 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
     protected override void OnLastStepEnded()
     {
         RootTransform?.FindBelow(Audience)?.Object.Get<ClipPlayer>()?.Play(Cheering);
+        RootTransform?.Object.InChildren<Onlooker>()?.Rejoice();
         CoreServices.Get<IAudioService>()?.PlaySFX(Config?.Applause, isStageSFX: false);
         VoiceoverManager.Instance.Play(Config?.WellDone);
         DelayCall.BySeconds(Config?.ApplauseDuration ?? 0, Unload);

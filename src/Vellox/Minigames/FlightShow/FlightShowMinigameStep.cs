@@ -1,3 +1,4 @@
+using Kestry.Vellox.Stages;
 using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
@@ -25,6 +26,12 @@ public abstract class FlightShowMinigameStep : MinigameStep
     public FlightShowData? Data { get; set; }
     public FlightShowConfig? Config { get; set; }
 
+    public override void StartStep()
+    {
+        base.StartStep();
+        Onlooker?.Goal = Character?.Transform;
+    }
+
     public override void Unload()
     {
         Release();
@@ -51,6 +58,9 @@ public abstract class FlightShowMinigameStep : MinigameStep
     }
 
     private MinigameView? View => RootTransform == null ? null : RootTransform.Get<MinigameView>();
+
+    /// <summary>The character that the player has chosen, which watches the show. Null if it is the one that flies.</summary>
+    protected Onlooker? Onlooker => RootTransform == null ? null : RootTransform.Object.InChildren<Onlooker>();
 
     // ---- Loading ----
 

@@ -61,6 +61,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     private void Choose(MoveDefinition move)
     {
         _trayNarration!.ReportProgress();
+        Onlooker?.Laugh();
         _moveSelectionController!.AddMove(move);
     }
 

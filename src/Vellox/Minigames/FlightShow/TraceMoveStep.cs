@@ -86,7 +86,11 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
         _tracingHandler!.Completed += OnTraceCompleted;
         var points = Data!.MoveDefinitions[0].MoveSplineDefinition.Spline?.Rasterize(PointsToTrace);
         if (points is null) Abort($"the figure \"{Data.MoveDefinitions[0].ID}\" has no spline");
-        else _tracingHandler.PrepareForTracing(points.Select(static point => point.Position), _tracingVisual!, _canvas!.Camera!);
+        else
+        {
+            _tracingHandler.PrepareForTracing(points.Select(static point => point.Position), _tracingVisual!, _canvas!.Camera!);
+            Onlooker?.Goal = _tracingHandler.Object.InChildren<SpriteRenderer>(inactive: true)?.Transform;    // the bead at the end of the line
+        }
     }
 
     private void OnTraceCompleted(TracingHandler handler) => OnTracingOver();
@@ -101,6 +105,7 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
         _stepTimerMeter.StopMeterTimer();
         _tracingHandler.StopTouchHandling();
         _narration!.Finish();
+        if (_tracingHandler.IsTracingCompleted) Onlooker?.Rejoice();
         float score = GetScore();
         Data!.AddTraceScore(score);
         CreateAtTemplatePosition(GetScorePrefabReference(score), instance => PlayScoreEffect(instance.Need<ScoreEffect>(), score));
