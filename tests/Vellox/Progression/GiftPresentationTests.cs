@@ -2,6 +2,7 @@ using Kestry.Cameras;
 using Kestry.Core;
 using Kestry.Rewards;
 using Kestry.Vellox.Progression;
+using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
@@ -117,6 +118,41 @@ public sealed class GiftPresentationTests : IDisposable
         play.StepUntil(() => gifts.IsPayoffRunning);
         gifts.CompletePayoff();
         play.StepUntil(() => !gifts.IsPayoffRunning);
+    }
+
+    [Theory, InlineData("Brisa", 960), InlineData("Garrow", 1280)]
+    public void Chosen_character_is_happy_about_its_gifts(string character, int screenWidth)
+    {
+        Display.Main.RenderingSize = new(screenWidth, 720);
+        play.StartIn("SaltmereBay", character);
+        var counter = CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!;
+        counter.Value = 20;
+        counter.Value = 20;                                  // a second gift
+        for (int gift = 0; gift < 2; gift++)
+        {
+            play.StepUntil(static () => Objects.Find("Sun") is not null, seconds: 20);
+            var body = Objects.FindActive<Onlooker>().Single().Object.InChildren<Animator>()!;
+            var renderer = body.Object.InChildren<SkinnedRenderer>()!;
+            Assert.Equal(character, renderer.Mesh!.Name, ignoreCase: true);
+            Assert.True(renderer.WorldBounds.Max.X < Objects.Find("Box")!.AllInChildren<Renderer>().Min(static part => part.WorldBounds.Min.X));
+            for (int tap = 0; tap < 3; tap++)
+            {
+                play.StepFor(0.6f);
+                play.Hand.Tap(Display.Main.RenderingSize / 2);
+            }
+            play.StepUntil(() => body.Current(0).Is("HappyDance"), seconds: 1);
+            float nearest = float.PositiveInfinity;
+            bool hasLookedAtPlayer = false;
+            play.StepUntil(() =>
+            {
+                hasLookedAtPlayer |= body.Transform.FindBelow("head")!.Forward.Z < -0.9f;
+                nearest = Math.Min(nearest, VaseAnimatorTests.GetNearestVertex(renderer));
+                return Objects.Find("Sun") is null;
+            });
+            Assert.InRange(nearest - CameraManager.Instance.GUICamera!.Transform.Position.Z, 5, 400);   // the camera does not cut off the muzzle
+            Assert.True(hasLookedAtPlayer);
+        }
+        play.StepUntil(static () => Objects.FindActive<Onlooker>().Length == 0);
     }
 
     [Fact]

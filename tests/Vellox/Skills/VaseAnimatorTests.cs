@@ -62,7 +62,7 @@ public sealed class VaseAnimatorTests
         }
     }
 
-    private static float GetNearestVertex(SkinnedRenderer renderer)
+    internal static float GetNearestVertex(SkinnedRenderer renderer)
     {
         var mesh = renderer.Mesh!;
         float nearest = float.PositiveInfinity;

@@ -4,7 +4,7 @@ using Kestry.Types;
 namespace Kestry.UI;
 
 /// <summary>Shows and hides objects depending on the aspect ratio of the screen, and moves, rotates and scales them.</summary>
-/// <remarks>Not used by this app. Positions, rotations and sizes are defined for two aspect ratios, and interpolated between these.</remarks>
+/// <remarks>Positions, rotations and sizes are defined for two aspect ratios, and interpolated between these.</remarks>
 public class AspectRatioTransform : Component
 {
     public const int AspectPrecision = 1000;

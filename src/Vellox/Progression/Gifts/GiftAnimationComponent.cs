@@ -2,6 +2,7 @@ using Kestry.Animations;
 using Kestry.Core;
 using Kestry.UI;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Stages;
 using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Progression;
@@ -23,6 +24,10 @@ public sealed class GiftAnimationComponent : Component
     /// <summary>Played in turn, one for each tap.</summary>
     [Authored] private AudioClip[] _giftTapSFX = [];
     [Authored] private VoiceoverResource? _decorCollectedVO = null, _moveCollectedVO = null;
+    /// <summary>The player's character, which stands beside the gift.</summary>
+    [Authored] private Onlooker? _onlooker = null;
+    /// <summary>The points that the player's character watches: first the gift, then the rays, which later fly away together with the items.</summary>
+    [Authored] private Transform? _giftGoal = null, _rayGoal = null;
 
     private Tween? _tween;
     private int _giftTapSFXIndex;
@@ -38,6 +43,7 @@ public sealed class GiftAnimationComponent : Component
     public float PlayRevealAnimation()
     {
         if (Play(_giftAnimator, _giftRevealAnimation) is not { } clip) return 0;
+        _onlooker?.Goal = _giftGoal;
         if (Meter is { } meter)
         {
             Transform.Position = meter.GiftIcon.Position.WithZ(Transform.Position.Z);
@@ -61,6 +67,7 @@ public sealed class GiftAnimationComponent : Component
     {
         _tween?.Kill(complete: true);
         PlaySFX(_giftShakeSFX);
+        _onlooker?.LookAtPlayer();
         if (_giftAnimator != null) _tween = _giftAnimator.Transform.ShakeRotation(ShakeDuration, s_shakeStrength);
     }
 
@@ -76,6 +83,7 @@ public sealed class GiftAnimationComponent : Component
             particles.Play();
         }
         PlayGiftTapSFX();
+        _onlooker?.Laugh();
     }
 
     public void PlayGiftTapSFX()
@@ -85,7 +93,12 @@ public sealed class GiftAnimationComponent : Component
         _giftTapSFXIndex = (_giftTapSFXIndex + 1) % _giftTapSFX.Length;
     }
 
-    public void PlayGiftOpenedSFX() => PlaySFX(_giftOpenedSFX);
+    public void PlayGiftOpenedSFX()
+    {
+        PlaySFX(_giftOpenedSFX);
+        _onlooker?.Rejoice();
+    }
+
     public void PlayGiftCollectedSFX() => PlaySFX(_giftCollectedSFX);
 
     /// <summary>Plays the voiceover that explains what the items are for.</summary>
@@ -102,6 +115,7 @@ public sealed class GiftAnimationComponent : Component
         rays.Position = new(0, 0, rays.Position.Z);
         rays.Object.SetActive(true);
         _godRayAnimator.Play(_godRayRevealAnimation);
+        _onlooker?.Goal = _rayGoal;
     }
 
     public void HideGodRays() => Play(_godRayAnimator, _godRayHideAnimation);

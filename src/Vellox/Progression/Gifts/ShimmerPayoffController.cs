@@ -4,6 +4,7 @@ using Kestry.KestryNetwork;
 using Kestry.Rewards;
 using Kestry.Theatre;
 using Kestry.UI;
+using Kestry.UI.Components;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Advertisements;
 using Kestry.Vellox.Audio;
@@ -29,6 +30,8 @@ public sealed class ShimmerPayoffController : Component
     [Authored] private Transform? _giftTransform = null;
     [Authored] private PayoffBackgroundFader? _overlay = null;
     [Authored] private SceneObject? _godRays = null;
+    /// <summary>Contains the player's character, which slides into view beside the gifts.</summary>
+    [Authored] private UIPanel? _characterPanel = null;
 
     private ShimmerPayoff? _currentPayoff;
     private bool _isAdLoaded, _hasEnded;
@@ -61,6 +64,7 @@ public sealed class ShimmerPayoffController : Component
         _overlay!.Object.SetActive(true);
         _overlay.HideImmediate();
         _overlay.Show(null);
+        _characterPanel?.Show();
         _payoffInteraction!.Object.SetActive(true);
         _godRays!.Transform.LocalScale = Vector3.One;
         _currentPayoff = new ShimmerPayoff(CreatePrizes());
@@ -127,6 +131,7 @@ public sealed class ShimmerPayoffController : Component
     private void OnPayoffEnded(IPayoff? payoff)
     {
         _hasEnded = true;
+        _characterPanel?.Hide();
         _payoffInteraction!.Object.SetActive(false);         // also stops the presentation of the current gift, which runs as tasks of this object
         CoreServices.Get<IAudioService>()?.PlayInGameMusic();
         if (_isAdLoaded) InterstitialsHelper.ShowLoadedAd(GiftPayoffAdvertisementLocation);
