@@ -20,6 +20,7 @@ public sealed class PlayerCharacterTouch : Prop
     /// <summary>Seconds without a touch until the character turns to the camera, and until it waves. Both happen before the camera moves closer.</summary>
     private const float TurnDelay = 1.5f, WaveDelay = 4;
     private const float LookDuration = 4;                       // seconds for which a sitting character looks at the camera
+    private const float MinLookDistance = 0.8f;                 // metres to its destination at which the character stops looking there
     private const float TurnSpeed = 400;                          // degrees per second
     private const float MaxTargetDistance = 2;                          // maximum distance in metres between the character's destination and the touched object
 
@@ -82,9 +83,9 @@ public sealed class PlayerCharacterTouch : Prop
 
     protected override void Update()
     {
-        // A walking character looks at its destination, which is where the finger points. Only a sitting character looks at the camera.
+        // A walking character looks towards its destination, which is where the finger points. Only a sitting character looks at the camera.
         _lookTimeLeft = Navigator is { IsOnAnchor: true } ? _lookTimeLeft - Clock.Delta : 0;
-        _gaze?.Goal = _lookTimeLeft > 0 ? Camera.Main?.Transform.Position : Navigator is { Agent: { HasPath: true, Destination: var destination } } ? destination + new Vector3(0, Gaze.EyeHeight, 0) : null;
+        _gaze?.Goal = _lookTimeLeft > 0 ? Camera.Main?.Transform.Position : Navigator is { Agent: { HasPath: true } walker } ? FindPointAhead(walker) : null;
         if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } agent })
         {
             (_idleTime, _isTurning) = (0, false);
@@ -97,5 +98,13 @@ public sealed class PlayerCharacterTouch : Prop
         if (!_isTurning || Camera.Main is not { } camera || agent.TurnTo(camera.Transform.Position, TurnSpeed * Clock.Delta)) return;
         _isTurning = false;
         if (_isAboutToWave) Body?.PlayGesture(IdleGesture.Wave);
+    }
+
+    /// <summary>Returns a point in the direction of the character's destination, but far behind it. Returns null shortly before the character arrives.</summary>
+    /// <remarks>The head would pass the destination itself before the body stops there, and look back at it.</remarks>
+    private static Vector3? FindPointAhead(Navigator agent)
+    {
+        var offset = (agent.Destination - agent.Transform.Position).WithY(0);
+        return offset.Length() > MinLookDistance ? agent.Transform.Position + offset.Normalized() * 10 + new Vector3(0, Gaze.EyeHeight, 0) : null;
     }
 }

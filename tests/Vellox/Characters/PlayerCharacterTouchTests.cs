@@ -96,6 +96,18 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         float AngleToGoal(Transform part) => Maths.Angle(part.Forward.WithY(0), (goal - Position).WithY(0));
     }
 
+    [Theory, InlineData(-2.5f, 0.5f), InlineData(2, 0.3f), InlineData(0.6f, 2.6f)]
+    public void Head_looks_ahead_while_the_character_arrives(float x, float z)
+    {
+        Navigator.SetDestination(Position + new Vector3(x, 0, z), overrideControlLock: false);
+        play.StepUntil(static () => Navigator.Agent!.RemainingDistance < 0.6f, seconds: 3);
+        for (int i = 0; i < 60; i++)
+        {
+            Assert.InRange(Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), Body.Forward), 0, 20);
+            play.Step();
+        }
+    }
+
     [Theory, InlineData(false), InlineData(true)]           // true: when a new player touches the character for the first time, the controls are still locked
     public void Sitting_character_giggles_when_tapped_and_stays_seated(bool isControlLocked)
     {
