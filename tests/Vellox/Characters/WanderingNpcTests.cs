@@ -60,6 +60,23 @@ public sealed class WanderingNpcTests : IDisposable
     }
 
     [Fact]
+    public void NPC_that_turns_beside_an_obstacle_does_not_walk_to_and_fro()
+    {
+        tansy.Warp(new(6, 0, 0));
+        var walkStarts = npcs.ToDictionary(static npc => npc, static _ => new List<int>());
+        var wasWalking = new HashSet<WanderingNpc>();
+        for (int second = 0; second < 60; second++)
+            for (int i = 0; i < 60; i++)
+            {
+                play.Step();
+                foreach (var npc in npcs)
+                    if (!npc.Get<Navigator>()!.HasPath) wasWalking.Remove(npc);
+                    else if (wasWalking.Add(npc)) walkStarts[npc].Add(second);
+            }
+        Assert.All(walkStarts.Values, static starts => Assert.All(starts, start => Assert.InRange(starts.Count(other => other >= start && other < start + 10), 1, 3)));
+    }
+
+    [Fact]
     public void NPC_steps_out_of_the_player_characters_path()
     {
         foreach (var other in npcs[1..]) other.Object.SetActive(false);

@@ -16,6 +16,7 @@ public sealed class WanderingNpc : Component
     private const float HomeRadius = 9, MaxPathLength = 14;     // metres: maximum distance of the NPC from its home position, and maximum length of a path including detours
     private const float MaxAttentionTime = 5, MaxWaitTime = 4;  // seconds for which the NPC waits for the player character, and for other characters in its way
     private const float StepAsideInterval = 1;              // seconds between two attempts to step aside
+    private const float MaxCrampedTime = 0.6f;              // seconds that the NPC stays at a position where it has no space
     private const float ChatDistance = 2;                   // metres
     private const float PersonalSpace = 0.8f, LookAheadDistance = 3;    // metres to the side and ahead of a walking player character, in which an NPC blocks the path
     private const float PlayerClearance = 1.5f, ViewClearance = 3.5f;   // metres that NPCs keep free around the player character, and in front of the camera
@@ -34,7 +35,7 @@ public sealed class WanderingNpc : Component
     private Promenade? promenade;
     private Vector3 home;
     private WanderingNpc? partner;
-    private float timeToNextWalk, speechTimer, attentionTime, blockedTime, timeSinceStepAside;
+    private float timeToNextWalk, speechTimer, attentionTime, blockedTime, crampedTime, timeSinceStepAside;
     private bool isTalking, isSteppingAside;
 
     static WanderingNpc() => Statics.Resetting += all.Clear;
@@ -176,15 +177,19 @@ public sealed class WanderingNpc : Component
     private bool HasSpace => _agent!.HasSpaceAt(Transform.Position, Transform.Position + Transform.Forward);
 
     /// <summary>Returns whether the NPC overlaps another character or has its head in a wall, and can move to a free position.</summary>
-    /// <remarks>An NPC can be cramped after it has stepped aside, or when the player character comes very close.</remarks>
+    /// <remarks>
+    /// An NPC can be cramped after it has stepped aside, or when the player character comes very close. It waits for a moment before it moves, because it may
+    /// only be turning, so that its head passes an obstacle.
+    /// </remarks>
     /// <param name="target">
     /// A free position a few steps away. If the player character is too close, a position from which the NPC can face it at a normal distance.
     /// </param>
     private bool IsCramped(Navigator? player, out Vector3 target)
     {
         target = default;
-        if (timeSinceStepAside < StepAsideInterval || HasSpace) return false;
-        timeSinceStepAside = 0;
+        crampedTime = HasSpace ? 0 : crampedTime + Clock.Delta;
+        if (crampedTime < MaxCrampedTime) return false;
+        crampedTime = 0;
         return player != null && (Transform.Position - DestinationOf(player)).WithY(0) is var offset && offset.Length() < MinDistance
             ? _agent!.FindSpaceAround(DestinationOf(player), offset.Normalized() * FaceToFace, out target)
             : _agent!.FindSpaceNearby(out target);
