@@ -111,6 +111,9 @@ public sealed class LocalizationService : ILocalizationService
         return text;
     }
 
+    public IReadOnlyDictionary<string, string>? LoadSystemTexts() =>
+        ((SystemLocale is { } system ? FindSupported(system) : null) ?? DefaultLocale) is { } locale && locale.ID != _locale?.ID ? LoadContent(locale) : null;
+
     public string? FormatCurrency(Locale locale, decimal value) => _interop.FormatCurrency(locale, value);
 
     private Dictionary<string, string> LoadContent(Locale locale)

@@ -63,16 +63,25 @@ public sealed class AgeGateTests
     [InlineData("es", ", ")]
     [InlineData("pt-BR", ", ")]
     [InlineData("ja", "、")]
-    public void Sequence_challenge_can_be_solved_in_every_language(string language, string separator)
+    public void Numbers_can_be_read_in_the_chosen_language_and_in_that_of_the_system(string language, string separator)
     {
         using var fixture = new AgeGateFixture();
         var localization = new LocalizationService([]);
         localization.SetLocale(Locale.Parse(language)!);
         CoreServices.Set<ILocalizationService>(localization);
         fixture.OpenGate();
-        var words = Enumerable.Range(0, 10).Select(digit => localization.GetText($"AGEGATE_{digit}", null)).ToList();
-        fixture.Perform(string.Concat(AgeGateFixture.TextOf("Prompt").Split(separator).Select(word => words.IndexOf(word))));
+        var lines = AgeGateFixture.TextOf("Prompt").Split('\n');
+        var answer = Read(lines[0], separator);
+        localization.SetLocale(Locale.Parse("en")!);         // the language of the system in tests
+        Assert.Equal(answer, Read(lines[^1], ", "));
+        fixture.Perform(answer);
         Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
+
+        string Read(string line, string separator)
+        {
+            var words = Enumerable.Range(0, 10).Select(digit => localization.GetText($"AGEGATE_{digit}", null)).ToList();
+            return string.Concat(line.Split(separator).Select(word => words.IndexOf(word)));
+        }
     }
 
     [Theory]

@@ -1,3 +1,6 @@
+using Kestry.Core;
+using Kestry.Localization;
+
 namespace Kestry.AgeGates;
 
 /// <summary>The default challenge: the player types some digits that are written out as words.</summary>
@@ -20,8 +23,16 @@ public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
         foreach (ref char digit in digits) digit = (char)('0' + Dice.Range(0, 10));
     });
 
-    public static string CreatePrompt(string answer) =>
-        string.Join(AgeGateUtilities.GetLocalizedText("AGEGATE_SEPARATOR", ", "), answer.Select(static digit => AgeGateUtilities.GetLocalizedText($"AGEGATE_{digit}")).Where(static word => word.Length > 0)).Trim(' ', ',');
+    /// <summary>Spells the digits in the language of the game and, if the operating system has another one, in a second line in that language.</summary>
+    /// <remarks>Otherwise, parents who have chosen a language that they can't read could never open the settings again to change it.</remarks>
+    public static string CreatePrompt(string answer)
+    {
+        var prompt = Spell(answer, AgeGateUtilities.GetLocalizedText);
+        return CoreServices.Get<ILocalizationService>()?.LoadSystemTexts() is { } texts ? $"{prompt}\n{Spell(answer, texts.GetValueOrDefault)}".Trim() : prompt;
+    }
+
+    private static string Spell(string digits, Func<string, string, string?> getText) =>
+        string.Join(getText("AGEGATE_SEPARATOR", ", "), digits.Select(digit => $"AGEGATE_{digit}").Select(key => getText(key, key)).Where(static word => !string.IsNullOrEmpty(word))).Trim(' ', ',');
 
     /// <summary>Ignores the input until it is complete.</summary>
     public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
