@@ -447,6 +447,16 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Contains(Tray("Texture").Items, static item => item.Id == "T_Pattern_Hearts_01");          // patterns are not used up
     }
 
+    /// <summary>For children who can't hold a button down while they move the mouse.</summary>
+    [Fact]
+    public void Tapping_a_pattern_paints_the_wall_in_the_middle()
+    {
+        Open("Paints");
+        _play.Hand.Tap(ScrollTo("Texture", "T_Pattern_Hearts_01"));
+        _play.StepFor(1);
+        Assert.Equal((1, false, true), (Room.GetPaintedCount(), Room.PaintingActive, IsShown("EditBar")));
+    }
+
     [Fact]
     public void Dragging_a_character_out_of_the_tray_again_moves_it()
     {

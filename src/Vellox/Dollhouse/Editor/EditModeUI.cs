@@ -234,7 +234,7 @@ public sealed class EditModeUI : Component
         var reference = new AssetReference(tile.ItemGuid);
         if (!reference.KeyIsValid) Log.Warning($"Item \"{tile.Id}\" has no valid asset reference and can't be placed");
         else if (ActiveTab.TabInventoryId != TextureTabInventoryId && Allows(FtuxStep.FurnitureDrag)) TakeOutProp(tile.Id, reference, e);
-        else if (ActiveTab.TabInventoryId != TextureTabInventoryId || e is null && IsFtuxComplete) Refuse(tile.Transform);          // a prop that the tutorial does not allow yet, or a pattern that was tapped instead of dragged
+        else if (ActiveTab.TabInventoryId != TextureTabInventoryId) Refuse(tile.Transform);          // a prop that the tutorial does not allow yet
         else
         {
             _editModeBrushDragHandler.Carry(tile.Id, reference, e);
