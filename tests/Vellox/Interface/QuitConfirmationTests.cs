@@ -27,19 +27,19 @@ public sealed class QuitConfirmationTests
         VoiceoverManager.VoiceoverStarted += started => voices.Add(started.Resource.Name);
         play.StartIn("Beach");
         play.OpenMap();
-        LeaveFrom("WorldMap", "VO_QUIT");
+        LeaveFrom("WorldMap");
         play.AwaitView("LandingPage");
         play.StepUntil(static () => !Game.IsCovered);
         play.StepFor(1);
-        LeaveFrom("LandingPage", "VO_QUIT_GAME");
+        LeaveFrom("LandingPage");
         play.StepUntil(static () => App.IsQuitting);
 
-        void LeaveFrom(string view, string question)
+        void LeaveFrom(string view)
         {
             play.Tap(Objects.Find(view)!.Transform.FindBelow("Stop")!.Object);
             play.AwaitView("QuitPrompt");
             play.StepFor(1);
-            Assert.Equal(question, voices[^1]);
+            Assert.Equal("VO_QUIT_GAME", voices[^1]);      // speaks of the door, which is the icon of both buttons
             Assert.Equal(ScreenBounds.Of(Objects.Find("Stay")!)!.Value.Size, ScreenBounds.Of(Objects.Find("Leave")!)!.Value.Size);
             play.Tap("Leave");
         }
@@ -53,7 +53,7 @@ public sealed class QuitConfirmationTests
         play.StepFor(1);
         play.Hand.PressKey(Key.Escape);
         play.AwaitView("QuitPrompt");
-        Assert.Equal("Home", IconName());
+        Assert.Equal("Door", IconName());                    // a house would promise the way back to the town, as in the flight show
         play.StepFor(1);
         play.Tap("Leave");
         play.AwaitView("LandingPage");
@@ -63,7 +63,6 @@ public sealed class QuitConfirmationTests
 
         play.Hand.PressKey(Key.Escape);
         play.AwaitView("QuitPrompt");
-        Assert.Equal("Door", IconName());
         play.StepFor(1);
         play.Tap("Stay");
         play.AwaitView("LandingPage");

@@ -114,7 +114,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
     [Theory]
     [InlineData("SaltmereBay", "Brisa", Hunt, "GO_TO_WORLD_MAP", "VO_MAP")]
     [InlineData("NimbrelHeights", "Brisa", Gathering, "GO_TO_AGE_GATE", null)]
-    [InlineData("SaltmereBay", "Tansy", Prints, "GO_TO_QUIT_PROMPT", "VO_QUIT")]
+    [InlineData("SaltmereBay", "Tansy", Prints, "GO_TO_QUIT_PROMPT", "VO_QUIT_GAME")]
     [InlineData("Beach", "Garrow", Rescue, "GO_TO_SETTINGS", null)]
     public void Stage_is_silent_and_paused_behind_another_view(string location, string character, string quest, string action, string? viewVoiceover)
     {
