@@ -25,14 +25,17 @@ public static class Scribe
     /// <summary>The oldest write is first. Each write stays in the list until it has succeeded, so that <see cref="HasPendingWrite"/> finds its data.</summary>
     private static readonly List<PendingWrite> pending = [];
     private static readonly Lock diskLock = new();
-    private static bool isWriting;
+    private static bool isWriting, isDiskFull;
     private static double? retryTime;
+
+    /// <summary>Raised on the main thread after each failed attempt to write to a full disk. The next attempt follows a second later.</summary>
+    public static event Action? DiskFull;
 
     static Scribe() => Statics.Resetting += static () =>
     {
         savers.Clear();
         pending.Clear();
-        (nextSaveTime, isWriting, retryTime) = (0, false, null);
+        (nextSaveTime, isWriting, retryTime, DiskFull) = (0, false, null, null);
     };
 
     /// <summary>
@@ -111,7 +114,9 @@ public static class Scribe
         }
         FrameLoop.Work(WriteAll, static isFinished =>
         {
-            if (!isFinished) retryTime = Clock.UnscaledTime + RetryDelay;
+            if (isFinished) return;
+            retryTime = Clock.UnscaledTime + RetryDelay;
+            if (isDiskFull) Guard.Raise(DiskFull);
         }, priority: int.MaxValue);
     }
 
@@ -140,6 +145,7 @@ public static class Scribe
                     Log.Exception(e);                       // a fault in the program must not keep the other files from being written
                     Remove(write);
                 }
+        isDiskFull = !hasSpace;
         lock (pending) isWriting &= hasSpace;               // if the disk is full, the loop has ended before Next could reset isWriting
         return failed.Count == 0;
     }

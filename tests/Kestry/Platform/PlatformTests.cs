@@ -43,7 +43,7 @@ public sealed class PlatformTests : IDisposable
         play.Tap("OK");
         play.Step();
         Assert.Equal("ok", pressed);
-        Assert.Null(Objects.Find("Dialog"));
+        Assert.Null(Objects.FindFirst<DialogPanel>());
     }
 
     [Fact]

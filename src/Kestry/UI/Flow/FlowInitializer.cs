@@ -53,8 +53,19 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
         if (settings.InitialViewKey is { } first && !flow.Views.ContainsKey(first))
             Log.Error($"Settings/Flow.asset.json: _initialViewKey: no {settings.FlowResourcePath}.xml has a view \"{first}\"{Spelling.Hint(first, flow.Views.Keys)}, so the window stays empty");
 
-        if (CoreServices.Get<IHardwareService>() is not { } hardware || GetAvailableFreeSpace(hardware) >= GetRequiredFreeSpace(settings)) OnSuccess();
+        if (CoreServices.Get<IHardwareService>() is not { } hardware || GetAvailableFreeSpace(hardware) >= GetRequiredFreeSpace(settings))
+        {
+            Scribe.DiskFull += ReportFullDisk;
+            OnSuccess();
+        }
         else if (!ShowInsufficientFreeSpaceDialog(settings, OnFailure)) Fail("There is too little free storage space, and no platform service to show the error dialog.");
+
+        // Shows the dialog only once: the game continues, and saves everything as soon as there is space again.
+        void ReportFullDisk()
+        {
+            Scribe.DiskFull -= ReportFullDisk;
+            ShowInsufficientFreeSpaceDialog(settings, static () => { });
+        }
     }
 
     public static Platforms.IButton CreateBackButton()
