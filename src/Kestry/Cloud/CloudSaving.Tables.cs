@@ -6,7 +6,7 @@ namespace Kestry.Saving.Cloud;
 // unknown.
 public sealed partial class CloudSaving
 {
-    private const string WildcardRecordKey = "com.kestry.saving.cloud.WildcardKeys";
+    private const string WildcardRecordKey = "com.kestry.saving.cloud.WildcardKeys", DeclaredKeysKey = "com.kestry.saving.cloud.DeclaredKeys";
 
     /// <summary>Copies of the tables in <see cref="CloudKeys"/>, because the originals must not be changed.</summary>
     private TableKey[] _tables = [];
@@ -24,6 +24,12 @@ public sealed partial class CloudSaving
             KeepLocalData();
         }
         LoadValues();
+        // A new version of the app may declare more keys, or correct their types. Other devices may already have uploaded their values, so repeat the initial
+        // download.
+        var declaredKeys = string.Join('|', keys.Keys);
+        if (Saved.Load(DeclaredKeysKey, "") == declaredKeys) return;
+        Saved.Save(DeclaredKeysKey, declaredKeys);
+        IsReadComplete = false;
     }
 
     /// <summary>Reads the local values, and queues those that were not uploaded in the last session.</summary>

@@ -9,7 +9,10 @@ using Kestry.Utilities;
 namespace Kestry.Saving.Cloud;
 
 /// <summary>Synchronizes a part of the save data with the publisher's account service, so that it is available on other devices.</summary>
-/// <remarks>After the app has been installed, the saved values are downloaded from this service once. From then on, local changes are uploaded.</remarks>
+/// <remarks>
+/// After the app has been installed, the saved values are downloaded from this service once. From then on, local changes are uploaded. The download is only
+/// repeated after an update of the app that declares other keys.
+/// </remarks>
 public sealed partial class CloudSaving : ICloudSaving
 {
     public const string LogTag = "CloudSaving";

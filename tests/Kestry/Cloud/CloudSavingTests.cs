@@ -22,7 +22,7 @@ public sealed class CloudSavingTests : IDisposable
 
     public CloudSavingTests()
     {
-        content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", $$"""{"type": "CloudKeys", "_tableKeys": [{"TableName": "Game", "SaveKeys": [{{Keys}}]}]}""");
+        DeclareKeys(Keys);
         WriteConfiguration(true);
         ConnectServices();
     }
@@ -33,6 +33,7 @@ public sealed class CloudSavingTests : IDisposable
         play.Dispose();
     }
 
+    private void DeclareKeys(string keys) => content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", $$"""{"type": "CloudKeys", "_tableKeys": [{"TableName": "Game", "SaveKeys": [{{keys}}]}]}""");
     private void WriteConfiguration(bool isEnabled) => content.Write("cloud/Configs/CloudSaving.json", $$"""{"Enabled": {{(isEnabled ? "true" : "false")}}, "Url": "http://cloud.example/", "BatchLimit": 3, "BatchTime": 20}""");
 
     private void ConnectServices()
@@ -189,6 +190,34 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal((speed, shimmers), (saved.Load("Speed", 0f), saved.Load("Shimmers", 0)));
         Assert.Contains("Name=Ann", service.Requests[^1]);
         Assert.Equal(wasSkipped, service.Requests[^1].Contains("Speed=1"));
+    }
+
+    [Fact]
+    public void App_update_downloads_the_values_of_new_keys_once()
+    {
+        service.Store("Level", "INT", 4);                    // from a device that already has the new version
+        Start();
+        DeclareKeys(Keys + """, {"KeyName": "Level"}""");
+        Restart();
+        Assert.Equal(4, SaveManager.Instance.Load("Level", 0));
+        service.Requests.Clear();
+        Restart();
+        Assert.DoesNotContain("read", service.Requests);
+    }
+
+    [Fact]
+    public void Saving_an_unchanged_value_after_an_app_update_does_not_overwrite_a_newer_one()
+    {
+        var saved = SaveManager.Instance;
+        saved.Save("CloudSaveReadHasOccurred", true);
+        saved.Save("Speed", 1f);                             // was saved by the earlier version, which did not declare this key yet
+        service.Store("Speed", "FLOAT", 2);                  // newer, from another device
+        service.Status = 0;                                  // the service doesn't respond at once
+        Start();
+        saved.Save("Speed", 1f);                             // the game saves the same value again, for example when the settings are loaded
+        service.Status = 200;
+        play.StepFor(30);
+        Assert.Equal(2, saved.Load("Speed", 0f));
     }
 
     /// <param name="cloudValue">The value in the cloud. Earlier versions uploaded 0 instead of a text.</param>

@@ -36,7 +36,7 @@ public sealed class RandomCloudSyncTests
         public override string ToString() => Text;
     }
 
-    [Theory, InlineData(1), InlineData(2), InlineData(6), InlineData(12), InlineData(16)]
+    [Theory, InlineData(1), InlineData(2), InlineData(6), InlineData(12), InlineData(16), InlineData(17), InlineData(105), InlineData(120)]
     public void Latest_changes_reach_all_devices_in_random_sequences(int seed)
     {
         var random = new Random(seed);
