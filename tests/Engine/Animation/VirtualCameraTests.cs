@@ -73,6 +73,26 @@ public sealed class VirtualCameraTests : IDisposable
         Assert.Equal((10, null), (output.Transform.Position.X, brain.ActiveBlend));
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void Moving_picture_does_not_stop_when_a_blend_begins(bool disablesOldCamera)
+    {
+        var old = Make(1, default);
+        old.Follow = hero;
+        old.Framing = new();
+        for (int i = 0; i < 120; i++) Walk();
+        Make(2, output.Transform.Position + new Vector3(0, 9, 0));
+        if (disablesOldCamera) old.Enabled = false;
+        for (int i = 0; i < 5; i++) Assert.InRange(Walk(), 0.03f, 0.06f);
+
+        float Walk()
+        {
+            float before = output.Transform.Position.X;
+            hero.Position += new Vector3(0.05f, 0, 0);
+            play.Step();
+            return output.Transform.Position.X - before;
+        }
+    }
+
     [Fact]
     public void Camera_follows_its_target_smoothly_but_jumps_to_it_after_InvalidatePrevious()
     {

@@ -8,6 +8,7 @@ public sealed class CameraBrain : Component
     private VirtualCamera? outgoing;                        // the camera that the blend starts from; it keeps following its target
     // shown: the current view. blendOffset: how much the current view differed from the view of the outgoing camera when the blend began.
     private View shown, blendOffset;
+    private View lastLiveView;                              // the view of the live camera in the last frame, without the blend
     private bool hasShown;
     private View blendStart;                                // the view that the blend starts from; moves with the outgoing camera until that is destroyed
 
@@ -57,7 +58,7 @@ public sealed class CameraBrain : Component
             return;
         }
         if (!ReferenceEquals(wanted, Live)) SwitchTo(wanted);
-        var view = ViewOf(wanted);
+        var view = lastLiveView = ViewOf(wanted);
         if (ActiveBlend is { } blend)
         {
             blend.Elapsed += Clock.Delta;
@@ -82,7 +83,8 @@ public sealed class CameraBrain : Component
         ActiveBlend = new() { Duration = DefaultBlend.Duration, Ease = DefaultBlend.Ease };
         blendStart = shown;
         if (IsMissing(outgoing)) return;
-        var old = ViewOf(outgoing);
+        // The outgoing camera has already moved in this frame. Measured from its new view, the offset would undo that movement, and the picture would stop.
+        var old = lastLiveView;
         blendOffset = new(shown.Position - old.Position, Quaternion.Normalize(shown.Rotation * Quaternion.Conjugate(old.Rotation)), shown.FieldOfView - old.FieldOfView);
     }
 
