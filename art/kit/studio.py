@@ -16,6 +16,8 @@ sys.path.insert(0, str(Path(__file__).parent))
 from toykit import ENAMEL, FELT, GLOW, PAPER, WATER, WOOD, rgb
 
 GRAIN = Path(__file__).parents[2] / "content/looks/Textures/Grain.png"
+IS_BLENDER_4 = bpy.app.version >= (4, 0)
+SPECULAR = "Specular IOR Level" if IS_BLENDER_4 else "Specular"
 
 
 def linear(colour):
@@ -89,7 +91,7 @@ class Studio:
         nodes, link = material.node_tree.nodes, material.node_tree.links.new
         skin, colour = nodes["Principled BSDF"], nodes.new("ShaderNodeVertexColor")
         colour.layer_name = "Paint"
-        skin.inputs["Specular"].default_value = 0
+        skin.inputs[SPECULAR].default_value = 0
         skin.inputs["Roughness"].default_value = .9
         image, channel = nodes.new("ShaderNodeTexImage"), nodes.new("ShaderNodeSeparateColor")
         image.image, place, scale = self.grain, nodes.new("ShaderNodeTexCoord"), nodes.new("ShaderNodeMapping")
@@ -119,14 +121,17 @@ class Studio:
         else:
             link(dyed.outputs[0], skin.inputs["Base Color"])
         if surface == FELT:
-            skin.inputs["Sheen"].default_value, skin.inputs["Sheen Tint"].default_value = .6, .5
+            if IS_BLENDER_4:  # its sheen is stronger, and white without a tint
+                skin.inputs["Sheen Weight"].default_value = .15
+            else:
+                skin.inputs["Sheen"].default_value, skin.inputs["Sheen Tint"].default_value = .6, .5
         if surface in (FELT, WOOD, PAPER):
             bump = nodes.new("ShaderNodeBump")
             bump.inputs["Strength"].default_value, bump.inputs["Distance"].default_value = (.5, .25, .15)[surface], .01
             link(channel.outputs[pick], bump.inputs["Height"])
             link(bump.outputs[0], skin.inputs["Normal"])
         if surface in (ENAMEL, WATER):
-            skin.inputs["Specular"].default_value, skin.inputs["Roughness"].default_value = (
+            skin.inputs[SPECULAR].default_value, skin.inputs["Roughness"].default_value = (
                 .5, .22) if surface == ENAMEL else (.3, .35)
         self.paints[surface] = material
         return material
@@ -151,7 +156,8 @@ class Studio:
             mesh.materials.append(self.paint(kind))
         mesh.polygons.foreach_set("material_index", np.searchsorted(kinds, surface[shape.faces[:, 0]]))
         mesh.polygons.foreach_set("use_smooth", np.ones(len(shape.faces), bool))
-        mesh.use_auto_smooth = True
+        if hasattr(mesh, "use_auto_smooth"):  # newer versions always use the normals below
+            mesh.use_auto_smooth = True
         mesh.normals_split_custom_set_from_vertices(shape.normals.tolist())
         body = bpy.data.objects.new("Shape", mesh)
         self.scene.collection.objects.link(body)
