@@ -155,6 +155,25 @@ public class Texture : Asset
         if (reload is not null) pixels = null;
     }
 
+    /// <summary>Reads the pixels of those textures that have released them and have no GPU copy either. The next frame can then draw them immediately.</summary>
+    /// <param name="done">Called on the main thread in a later frame, or immediately if there is nothing to read.</param>
+    public static void ReadReleased(IEnumerable<Texture> textures, Action done)
+    {
+        Texture[] released = [.. textures.Where(static texture => texture is { IsGone: false, reload: not null, pixels: null, GpuResource: null }).Distinct()];
+        if (released.Length == 0)
+        {
+            done();
+            return;
+        }
+        Func<DecodedImage>[] reloads = [.. released.Select(static texture => texture.reload!)];
+        FrameLoop.Work(() => reloads.AsParallel().AsOrdered().Select(static reload => reload()).ToArray(), images =>
+        {
+            foreach (var (texture, image) in released.Zip(images))
+                if (texture is { reload: not null, pixels: null }) (texture.Width, texture.Height, texture.pixels, texture.WasDrawn) = (image.Width, image.Height, image.Pixels, true);
+            done();
+        }, priority: int.MaxValue);
+    }
+
     /// <summary>True if the texture was drawn since the last call of <see cref="ReleaseUndrawn"/>.</summary>
     internal bool WasDrawn { private get; set; } = true;
 

@@ -1,5 +1,6 @@
 using System.Runtime.InteropServices;
 using Desktop.Drawing;
+using Kestry.LoadingScreens;
 
 namespace Desktop.Tests;
 
@@ -550,6 +551,42 @@ public sealed class RenderingTests : IDisposable
         square.Object.SetActive(true);
         play.Step();
         AssertNear(pixel, PixelAt(0, 0));
+    }
+
+    /// <summary>Decoding the images of a loading screen takes longer than a frame.</summary>
+    [Fact]
+    public void Loading_screen_reads_its_released_images_before_it_appears()
+    {
+        using var content = new TestContent().IncludeGameContent();
+        content.Write("test/Screens/Mark.asset.json", """{"type": "LoadingScreenDescriptorAsset", "_data": {"_id": "Mark", "_sceneReference": "Scenes/Mark"}}""");
+        content.Write("test/Scenes/Mark.scene.json", """
+            {"objects": [{"name": "Mark", "components": [{"type": "FlowLoadingScreenBehaviour", "_id": "Mark", "_instance": "#./Canvas"}], "children": [
+              {"name": "Canvas", "active": false, "rect": {}, "components": [{"type": "Canvas"}, {"type": "LoadingScreen"}], "children": [
+                {"name": "Image", "rect": {"SizeDelta": [100, 100]}, "components": [{"type": "Image", "Sprite": "Textures/Opening/SplashMark"}]}
+              ]}
+            ]}]}
+            """);
+        const int imageBytes = 960 * 960 * 4;
+        CreateUICamera();
+        play.Step();
+        long unusedBytes = Counters.Read("Used Textures Bytes"), allocatedBytes = 0;
+        var service = new LoadingScreenService(Resources.Load<LoadingScreenDescriptorAsset>("Screens/Mark")!);
+        for (int journey = 0; journey < 2; journey++)
+        {
+            allocatedBytes = 0;
+            service.ShowScreen();
+            play.StepUntil(() =>
+            {
+                long before = GC.GetAllocatedBytesForCurrentThread();
+                play.Step();
+                allocatedBytes = Math.Max(allocatedBytes, GC.GetAllocatedBytesForCurrentThread() - before);
+                return Counters.Read("Used Textures Bytes") >= unusedBytes + imageBytes;
+            });
+            service.HideScreen();
+            play.StepFor(100, delta: 1);
+            Assert.InRange(Counters.Read("Used Textures Bytes"), 0, unusedBytes + imageBytes / 2);
+        }
+        Assert.InRange(allocatedBytes, 0, imageBytes / 2);
     }
 
     [Fact]

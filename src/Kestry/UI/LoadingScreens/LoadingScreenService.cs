@@ -92,7 +92,9 @@ public sealed class LoadingScreenService : ILoadingScreensService
         _activeScreen = screen;
         screen.Hidden += OnHidden;
         screen.Shown += OnShown;
-        screen.Show();
+        // If settings refer to the images of this screen, these are already loaded, but their pixels may have been released since they were last shown.
+        var images = handle.Result!.Scene!.Roots.SelectMany(static root => root.AllInChildren<Image>(inactive: true));
+        Texture.ReadReleased(images.Select(static image => image.Texture).OfType<Texture>(), screen.Show);
     }
 
     private void OnShown(ILoadingScreen screen)
