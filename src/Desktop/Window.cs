@@ -24,6 +24,7 @@ internal sealed unsafe class Window : IDisposable
     private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
     private readonly DrawSchedule schedule = new();
     private double lastDraw;
+    private long frameStart;                                // the time at which the current frame should have begun, in nanoseconds
     private bool wasFocused;
     private SDL_WindowFlags state;                          // whether the window was maximised or full screen in the last frame
     private SceneObject? textField;                         // the one for which the input method was opened
@@ -79,7 +80,7 @@ internal sealed unsafe class Window : IDisposable
         window = SDL_CreateWindow(title, (int)size.X, (int)size.Y, SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_HIDDEN | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY);
         context = window == null ? null : SDL_GL_CreateContext(window);
         if (context == null || !HasOpenGL33) EndWithOldDriver();
-        SDL_GL_SetSwapInterval(isHidden ? 0 : 1);
+        SDL_GL_SetSwapInterval(isHidden || !HasVerticalSync ? 0 : 1);
         if (!isHidden) SDL_SetWindowMinimumSize(window, 640, 360);
         SetIcon();
         Listen();
@@ -176,12 +177,20 @@ internal sealed unsafe class Window : IDisposable
         }
     }
 
+    /// <remarks>
+    /// False on macOS, because SDL waits there until the display reports its next refresh, without a time limit. This may never happen once the display has slept
+    /// or was removed. The image doesn't tear nevertheless, because macOS only shows complete images.
+    /// </remarks>
+    private static bool HasVerticalSync => !OperatingSystem.IsMacOS();
+
     private void LimitFrameRate()
     {
         // By default, the limit is a little above the monitor's refresh rate, so that it has no effect if vertical synchronisation works.
-        float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(UsualFrameRate, RefreshRate) * 1.1f;
-        double remaining = 1 / limit - System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
-        if (remaining > 0) SDL_DelayPrecise((ulong)(remaining * 1e9));
+        float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(UsualFrameRate, RefreshRate) * (HasVerticalSync ? 1.1f : 1);
+        // If a frame begins a little late, the next one is on time again. If these delays added up, the monitor would show an image twice every few seconds.
+        long now = (long)SDL_GetTicksNS(), interval = (long)(1e9 / limit);
+        frameStart = Math.Max(frameStart + interval, now - interval / 4);
+        if (frameStart > now) SDL_DelayPrecise((ulong)(frameStart - now));
     }
 
     private void Draw()
