@@ -107,6 +107,35 @@ public sealed class StagePropTests : IDisposable
         Assert.Equal(seconds / 2, Clock.Time - startTime, 0.1f);
     }
 
+    [Fact]
+    public void Character_slows_down_before_it_sits_and_speeds_up_when_it_leaves_the_seat()
+    {
+        var bench = FindProp("SquareBench").Position;
+        play.Hand.Tap(OnScreen(bench + Up(0.5f)));
+        play.StepUntil(() => Tansy.Position.Y > 0.05f, seconds: 12);
+        var speeds = MeasureSpeeds();
+        Assert.InRange(speeds[^1], 0, speeds[0] / 3);
+
+        play.StepFor(1);
+        CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(bench + new Vector3(0, 0, -3), overrideControlLock: true);
+        speeds = MeasureSpeeds();
+        Assert.InRange(speeds[0], 0, speeds.Max() / 3);
+
+        // Returns the speed in each frame, until the character is on the seat or on the ground.
+        List<float> MeasureSpeeds()
+        {
+            var speeds = new List<float>();
+            for (var before = Tansy.Position; speeds.Count < 120; before = Tansy.Position)
+            {
+                play.Step();
+                float speed = Math.Abs(Tansy.Position.Y - before.Y) * 60;
+                if (speed > 0.001f) speeds.Add(speed);
+                else if (speeds.Count > 0) break;
+            }
+            return speeds;
+        }
+    }
+
     /// <summary>Seats are unloaded when the player is far away. This can happen to a sitting character while the player is playing another one.</summary>
     [Fact]
     public void Character_is_put_on_the_ground_when_its_seat_is_unloaded()

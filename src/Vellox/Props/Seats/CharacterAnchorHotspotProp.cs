@@ -158,7 +158,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         Play(character, ChosenAnimation?.AnchorTriggerParameter);
 
         float duration = ChosenAnimation?.AnchoringAnimationClip?.Length ?? DefaultDuration;
-        slot.Movement = new Sequence().Append(MoveAlong(characterObject.Transform, GetPath(slot), slot.Anchor.Position, duration)).Join(characterObject.Transform.TurnTo(slot.Anchor.Euler, duration)).AppendCallback(CountAnimation);
+        slot.Movement = new Sequence().Append(MoveAlong(characterObject.Transform, GetPath(slot), slot.Anchor.Position, duration, Ease.OutSine)).Join(characterObject.Transform.TurnTo(slot.Anchor.Euler, duration)).AppendCallback(CountAnimation);
         if (_markerTarget != null) _markerTarget.IsMarkersActive = false;
         CoreServices.Get<TelemetryService>()?.IncrementCurrentObjectInteractionsAmount();
         return true;
@@ -171,7 +171,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private IEnumerable<Vector3> GetPath(CharacterSlot slot) => _anchoringMidPoints.ElementAtOrDefault(slot.Index)?.PathPoints.Select(static point => point.Position) ?? [];
 
-    private static Tween MoveAlong(Transform transform, IEnumerable<Vector3> path, Vector3 destination, float duration) => transform.MoveAlong([.. path, destination], duration).Ease(Ease.Linear);
+    private static Tween MoveAlong(Transform transform, IEnumerable<Vector3> path, Vector3 destination, float duration, Ease ease) => transform.MoveAlong([.. path, destination], duration).Ease(ease);
 
     private static void Play(ICharacterNavigator character, AnimatorParameter? trigger)
     {
@@ -238,7 +238,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         // The character reaches the ground halfway through the animation.
         float duration = GetUpDuration(slot.Animation) / speed / 2;
         var movement = new Sequence();
-        if (Navigation.Nearest((NavigationAnchor ?? characterObject.Transform).Position, agent.Height, Navigation.AllAreas, out var ground)) movement.Append(MoveAlong(characterObject.Transform, GetPath(slot).Reverse(), ground.Point, duration));
+        if (Navigation.Nearest((NavigationAnchor ?? characterObject.Transform).Position, agent.Height, Navigation.AllAreas, out var ground)) movement.Append(MoveAlong(characterObject.Transform, GetPath(slot).Reverse(), ground.Point, duration, Ease.InOutSine));
         slot.Movement = movement.AppendCallback(() =>
         {
             var target = slot.Destination;
