@@ -43,6 +43,26 @@ public sealed class WalkingTests : IDisposable
         Assert.Equal(0, Speed);
     }
 
+    /// <summary>The narrator calls her as fast as the wind.</summary>
+    [Fact]
+    public void Brisa_needs_less_time_for_a_walk_than_the_other_characters()
+    {
+        float tansysTime = TimeToWalk();
+        play.ChangeCharacter("Brisa");
+        Assert.InRange(TimeToWalk(), 0.5f, tansysTime * 0.85f);
+
+        float TimeToWalk()
+        {
+            var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+            navigator.SetPosition(new(-3, 0, -1.9f));
+            play.StepFor(1.5f);
+            double start = Clock.Time;
+            navigator.SetDestination(new(2.5f, 0, -1.9f), overrideControlLock: true);
+            play.StepUntil(() => !navigator.Agent!.HasPath, seconds: 8);
+            return (float)(Clock.Time - start);
+        }
+    }
+
     [Fact]
     public void Tapping_an_object_sends_the_character_in_front_of_it()
     {
