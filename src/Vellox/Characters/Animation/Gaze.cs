@@ -11,7 +11,7 @@ public sealed class Gaze : Component
 
     [Authored] private Transform? _neck = null, _head = null;
 
-    private AdditiveRotation neckRotation, headRotation;
+    private AnimatedRotation neckRotation, headRotation;
     private float yaw, pitch;
 
     /// <summary>The point to look at. If null, the head returns to the pose of the animation.</summary>
@@ -30,8 +30,8 @@ public sealed class Gaze : Component
         pitch += (targetPitch - pitch) * share;
         // Both bones turn by half of the angle. The head is attached to the neck, so altogether it turns by the whole angle.
         var turn = Maths.Rotation(yaw / 2, Vector3.UnitY) * Maths.Rotation(-pitch / 2, Transform.Right);
-        neckRotation.Add(_neck, turn);
-        headRotation.Add(_head, turn);
+        Turn(_neck, turn, ref neckRotation);
+        Turn(_head, turn, ref headRotation);
     }
 
     /// <summary>Returns the angles from the head to a point, in degrees: yaw to the right, and pitch upwards.</summary>
@@ -42,21 +42,10 @@ public sealed class Gaze : Component
         return (Math.Clamp(heading, -MaxYaw, MaxYaw), Math.Clamp(elevation, -MaxPitch, MaxPitch));
     }
 
-    /// <summary>Rotates a bone in addition to its animation.</summary>
-    /// <remarks>
-    /// In each frame, the rotation is added to the last pose of the animation. If it were added to the current pose, the bone would keep turning while the
-    /// animation does not move it.
-    /// </remarks>
-    private struct AdditiveRotation
+    private static void Turn(Transform bone, Quaternion turn, ref AnimatedRotation rotation)
     {
-        private Quaternion lastAnimated, lastSet;
-
-        public void Add(Transform bone, Quaternion turn)
-        {
-            if (bone.LocalRotation != lastSet) lastAnimated = bone.LocalRotation;
-            bone.LocalRotation = lastAnimated;
-            bone.Rotation = Quaternion.Normalize(turn * bone.Rotation);
-            lastSet = bone.LocalRotation;
-        }
+        rotation.Restore(bone);
+        bone.Rotation = Quaternion.Normalize(turn * bone.Rotation);
+        rotation.Keep(bone);
     }
 }
