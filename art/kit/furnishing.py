@@ -133,7 +133,7 @@ def friend(name):
     parts = [{"type": "FurniturePlacementAnimatedProp", "_model": "#Body", "_isAlwaysDraggable": True, "FurniturePlacementID": name, "_animator": "#Body", "_pickUpTrigger": "GetUpTrigger", "_dropTrigger": "HappyDanceTrigger"},
              {"type": "CharacterBehaviour", "_id": name},
              {"type": "BoxCollider", "Center": [0, .5, 0], "Size": [.6, 1, 1.2]}, sounds(), {"type": "GameObjectTags", "_tags": ["CharacterProp"]},
-             {"type": "EditModeTapAnimationProp", "_onTapSFX": f"Audio/SFX/Laugh{name}"}]
+             {"type": "FollowThrough", "_body": "#Body", "_isCarried": True}, {"type": "EditModeTapAnimationProp", "_onTapSFX": f"Audio/SFX/Laugh{name}"}]
     body = {"name": "Body", "template": f"Models/{name.lower()}", "rotation": 180, "scale": SIZE, "components": [{"type": "Animator", "Controller": "Animation/Trotling"}, {"type": "IdleAnimation", "_maxIdleAnimations": 2}]}
     return {"name": f"Character_{name}", "active": False, "components": parts, "children": [body]}
 

@@ -18,6 +18,9 @@ public sealed class FollowThrough : Component
     /// <summary>The animated model.</summary>
     [Authored] private Animator? _body = null;
 
+    /// <summary>True for a character that does not walk, but is carried by the player. Its legs dangle.</summary>
+    [Authored] private bool _isCarried = false;
+
     private readonly List<LooseBone> looseBones = [];
     private readonly List<Leg> legs = [];
     private Transform? hips;
@@ -39,7 +42,9 @@ public sealed class FollowThrough : Component
         if (body.FindBelow("tail") is { } tail) looseBones.Add(new(tail, new(0, 0, -0.25f)));
         // Diagonal pairs step together, as in a trot.
         foreach (var (upper, lower, pair) in ((string, string, int)[])[("arm.L", "hoof.L", 0), ("leg.R", "heel.R", 0), ("arm.R", "hoof.R", 1), ("leg.L", "heel.L", 1)])
-            if (body.FindBelow(upper) is { } thigh && thigh.Find(lower) is { } shin) legs.Add(new(thigh, shin, body.ToLocal(shin.Position).Y, pair));
+            if (body.FindBelow(upper) is not { } thigh || thigh.Find(lower) is not { } shin) continue;
+            else if (_isCarried) looseBones.Add(new(thigh, new(0, -0.3f, 0)));
+            else legs.Add(new(thigh, shin, body.ToLocal(shin.Position).Y, pair));
         hips = body.FindBelow("hips");
     }
 
