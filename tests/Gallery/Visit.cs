@@ -25,6 +25,8 @@ namespace Gallery;
 /// <item>"stand=-12,3" moves the character to a position on the ground, "stand=Guide" in front of an object.</item>
 /// <item>"after=Guide" makes the character follow an object from now on.</item>
 /// <item>"back" presses the back key. "hide=PlaceControls" hides an object. "gift=Star,..." earns a gift with these items.</item>
+/// <item>"film=2" takes screenshots for two seconds, 20 a second or as the option "rate" says, to judge an animation.</item>
+/// <item>"close=3" moves the camera to a distance of three metres from the character in all screenshots from now on.</item>
 /// <item>"photo" takes a screenshot. "weigh" prints the memory usage.</item>
 /// <item>"record" records the sound from now on, if the file is a .wav file. "play=60" plays like a busy child for a minute, while others speak.</item>
 /// </list>
@@ -37,6 +39,7 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
     private readonly List<Texture> screenshots = [];
     private readonly Random random = new(1);
     private SoundRecorder? recorder;
+    private float closeUpDistance;                          // 0: the camera is where the game has put it
     private static SceneObject? followedObject;
 
     /// <returns>The screenshots as one image. Null if there are none.</returns>
@@ -76,6 +79,8 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
         switch (step)
         {
             case ["photo"]: TakeScreenshot(); break;
+            case ["film", var seconds]: TakeScreenshots(float.Parse(seconds, CultureInfo.InvariantCulture)); break;
+            case ["close", var distance]: closeUpDistance = float.Parse(distance, CultureInfo.InvariantCulture); break;
             case ["lift"]: ReleaseTouch(); break;
             case ["back"]:
                 Input.Devices.Keys.Add(Key.Escape);
@@ -105,12 +110,33 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
     private void TakeScreenshot()
     {
         Quality.Set(Quality.Find(options.Text("level", "High")));
-        FrameLoop.Draw = window.Painter.Draw;                // some effects only start when they are rendered
+        FrameLoop.Draw = Draw;                               // some effects only start when they are rendered
         FrameLoop.Step(1 / 60f);
         FrameLoop.Draw = recorder is null ? null : recorder.Record;
         var screenshot = new Texture();
         window.Painter.Read(null, screenshot);
         screenshots.Add(screenshot);
+    }
+
+    private void TakeScreenshots(float seconds)
+    {
+        int framesPerScreenshot = Math.Max(1, (int)MathF.Round(60 / options.Number("rate", 20)));
+        for (int frame = 0; frame < seconds * 60; frame++)
+            if (frame % framesPerScreenshot == 0) TakeScreenshot();
+            else FrameLoop.Step(1 / 60f);
+    }
+
+    private void Draw()
+    {
+        if (closeUpDistance == 0 || Camera.Main?.Transform is not { } camera || GameStage.GetActiveCharacter()?.SceneObject?.Transform is not { } character)
+        {
+            window.Painter.Draw();
+            return;
+        }
+        var position = camera.Position;
+        camera.Position = character.Position + new Vector3(0, 0.65f, 0) - camera.Forward * closeUpDistance;
+        window.Painter.Draw();
+        camera.Position = position;
     }
 
     private Texture Strip()
