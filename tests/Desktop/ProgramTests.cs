@@ -21,7 +21,7 @@ public sealed class ProgramTests
         foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
         start.Environment["LC_ALL"] = "en_US.UTF-8";
         using var process = Process.Start(start)!;
-        Assert.Equal("Please unzip the whole folder first, then start Käthe's Pairs from there.\n", process.StandardError.ReadToEnd());
+        Assert.Equal("Please unzip or copy the whole folder first, then start Käthe's Pairs from there.\n", process.StandardError.ReadToEnd());
     }
 
     [Theory]

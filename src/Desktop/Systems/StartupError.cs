@@ -13,12 +13,12 @@ internal static partial class StartupError
 {
     public static readonly Dictionary<string, string> UnpackFirst = new()
     {
-        ["en"] = "Please unzip the whole folder first, then start {0} from there.",
-        ["de"] = "Bitte entpacken Sie zuerst den ganzen Ordner und starten Sie {0} dann dort.",
-        ["fr"] = "Veuillez d’abord décompresser tout le dossier, puis y lancer {0}.",
-        ["es"] = "Primero descomprima toda la carpeta y luego inicie {0} desde ella.",
-        ["pt"] = "Primeiro descompacte a pasta inteira e depois abra o {0} a partir dela.",
-        ["ja"] = "まずフォルダー全体を展開してから、その中の{0}を起動してください。"
+        ["en"] = "Please unzip or copy the whole folder first, then start {0} from there.",
+        ["de"] = "Bitte entpacken oder kopieren Sie zuerst den ganzen Ordner und starten Sie {0} dann dort.",
+        ["fr"] = "Veuillez d’abord décompresser ou copier tout le dossier, puis y lancer {0}.",
+        ["es"] = "Primero descomprima o copie toda la carpeta y luego inicie {0} desde ella.",
+        ["pt"] = "Primeiro descompacte ou copie a pasta inteira e depois abra o {0} a partir dela.",
+        ["ja"] = "まずフォルダー全体を展開またはコピーしてから、その中の{0}を起動してください。"
     };
     public static readonly Dictionary<string, string> OldDriver = new()
     {

@@ -81,7 +81,7 @@ public static class Files
     /// <summary>True in a packaged program. Its log contains no hints on how to correct the content, since players cannot do that.</summary>
     internal static bool ArePacked => Packed is not null;
 
-    /// <summary>False if content files are missing, because only a part of the package or only the program was unpacked.</summary>
+    /// <summary>False if content files are missing or incomplete, because only a part of the package was unpacked or copied.</summary>
     public static bool AreWhole => All.Count - added.Count >= (Packed ?? 1);
 
     static Files() => Statics.Resetting += () =>
@@ -123,9 +123,10 @@ public static class Files
     /// <summary>
     /// Returns the files in a folder that does not have to be a content folder of this app, for example to pack them into a <see cref="Bundle"/>.
     /// </summary>
-    public static IEnumerable<ContentFile> In(string folder)
+    public static IEnumerable<ContentFile> In(string folder) => In(folder, Directory.GetFiles(folder, "*", SearchOption.AllDirectories));
+
+    private static IEnumerable<ContentFile> In(string folder, string[] files)
     {
-        var files = Directory.GetFiles(folder, "*", SearchOption.AllDirectories);
         Array.Sort(files, StringComparer.Ordinal);
         int begin = Path.EndsInDirectorySeparator(folder) ? folder.Length : folder.Length + 1;
         foreach (var file in files)
@@ -168,7 +169,7 @@ public static class Files
         var packingList = ReadPackingList();
         // The shared folders come first, because localized texts are read in this order: those of the app must replace those of the framework.
         foreach (var folder in SharedFolders.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
-            found.AddRange(In(folder).Where(file => packingList is null || packingList.Contains(PathInRoot(file.FullName))));
+            found.AddRange(packingList is null ? In(folder) : In(folder, FindPacked(folder, packingList)));
         all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];
         var paths = new Dictionary<string, ContentFile[]>(all.Length);
         for (int i = 0, next; i < all.Length; i = next)
@@ -179,14 +180,19 @@ public static class Files
         return paths;
     }
 
+    /// <summary>Returns the files in a folder that are complete and belong to this version of a packaged program.</summary>
+    /// <remarks>Windows returns the sizes together with the names, so this doesn't access each file.</remarks>
+    private static string[] FindPacked(string folder, HashSet<string> packingList) =>
+        [.. new DirectoryInfo(folder).EnumerateFiles("*", SearchOption.AllDirectories).Where(file => packingList.Contains($"{file.Length} {PathInRoot(file.FullName)}")).Select(static file => file.FullName)];
+
     /// <summary>
-    /// Returns the paths of the files that belong to this version of a packaged program, or null if the program was not packaged. If players unpack a new
-    /// version over an old one, the content folders still contain files of the old version, which must not be used.
+    /// Returns the sizes and paths of the files that belong to this version of a packaged program, or null if the program was not packaged. If players unpack a
+    /// new version over an old one, the content folders still contain files of the old version, which must not be used.
     /// </summary>
     private static HashSet<string>? ReadPackingList()
     {
         var list = Path.Combine(Root, "Files.txt");
-        return ArePacked && File.Exists(list) ? [.. SafeFile.RetryIfLocked(() => File.ReadAllLines(list)).Select(static path => path.Replace('\\', '/'))] : null;
+        return ArePacked && File.Exists(list) ? [.. SafeFile.RetryIfLocked(() => File.ReadAllLines(list))] : null;
     }
 
     private static string PathInRoot(string fullName) => Path.GetRelativePath(Root, fullName).Replace('\\', '/');

@@ -21,17 +21,21 @@ public sealed class FilesTests
     }
 
     [Fact]
-    public void Packaged_program_ignores_files_of_an_older_version_in_its_folder()
+    public void Packaged_program_ignores_incomplete_files_and_files_of_an_older_version()
     {
         using var content = new TestContent();
-        AppContext.SetData("PackedFiles", "2");
+        AppContext.SetData("PackedFiles", "3");
         try
         {
-            content.Write("Files.txt", "b/Texts/Hello.txt\nb/Texts\\New.txt\n");           // a package that was built on Windows lists some folders with a backslash
+            content.Write("Files.txt", "3 b/Texts/Hello.txt\n3 b/Texts\\New.txt\n0 b/Texts/Empty.txt\n");           // a package that was built on Windows lists some folders with a backslash
             content.Write("a/Texts/Hello.txt", "old");
             content.Write("b/Texts/Hello.txt", "new");
+            content.Write("b/Texts/Empty.txt", "");
             Assert.False(Files.AreWhole);                    // a leftover file must not hide that a new one is missing
-            content.Write("b/Texts/New.txt", "");
+            content.Write("b/Texts/New.txt", "ne");
+            Assert.False(Files.AreWhole);
+            Assert.Empty(Files.At("Texts/New"));             // loading the first part of a library would crash the program
+            content.Write("b/Texts/New.txt", "new");
             Assert.True(Files.AreWhole);
             Assert.Equal("new", Assert.Single(Files.At("Texts/Hello")).ReadText());
         }
