@@ -17,6 +17,7 @@ public static class App
 {
     private static string? deviceId;
     private static IOException? deviceIdError;
+    private static bool isDeviceIdKept;
     private static double nextMemoryCheck;
     private static bool mustClearData;
 
@@ -53,7 +54,7 @@ public static class App
             if (deviceId is not null) return deviceId;
             try
             {
-                deviceId = SafeFile.ReadWithBackup(DeviceIdFile, static bytes => Guid.TryParseExact(Encoding.UTF8.GetString(bytes).Trim(), "N", out var id) ? id.ToString("N") : null);
+                deviceId = ReadDeviceId();
                 deviceId ??= Guid.NewGuid().ToString("N");
                 KeepDeviceId();
             }
@@ -71,7 +72,30 @@ public static class App
         var id = Encoding.UTF8.GetBytes(DeviceId);
         if (deviceIdError is not null) throw new IOException(deviceIdError.Message, deviceIdError);
         SafeFile.WriteWithBackup(DeviceIdFile, id);
+        isDeviceIdKept = true;
     }
+
+    /// <summary>
+    /// True if the player's data was deleted while the program is running, or replaced by other data, such as that of a new start. Saving would then mix both.
+    /// </summary>
+    internal static bool IsDataReplaced
+    {
+        get
+        {
+            try
+            {
+                // If only the ID was lost, but not the other files, KeepDeviceId restores it.
+                return isDeviceIdKept && (ReadDeviceId() is { } id ? id != deviceId : Directory.GetFiles(PersistentFolder).Length == 0);
+            }
+            catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+            {
+                return false;                               // another program is using the files, so they still exist
+            }
+        }
+    }
+
+    private static string? ReadDeviceId() =>
+        SafeFile.ReadWithBackup(DeviceIdFile, static bytes => Guid.TryParseExact(Encoding.UTF8.GetString(bytes).Trim(), "N", out var id) ? id.ToString("N") : null);
 
     private static string DeviceIdFile => Path.Combine(PersistentFolder, "DeviceId");
 
@@ -84,8 +108,7 @@ public static class App
         set
         {
             field = value;
-            deviceId = null;
-            deviceIdError = null;
+            (deviceId, deviceIdError, isDeviceIdKept) = (null, null, false);
             Preferences.Forget();
         }
     }

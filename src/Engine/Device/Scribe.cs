@@ -3,7 +3,10 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>Writes files on another thread, in the order of the calls, so that no frame waits for the disk.</summary>
-/// <remarks>Failed writes are repeated until they succeed. When the program quits, they are only repeated for about a second.</remarks>
+/// <remarks>
+/// Failed writes are repeated until they succeed. When the program quits, they are only repeated for about a second. Nothing is written while the player's data is
+/// missing, because it was deleted or is on a disk that was removed.
+/// </remarks>
 public static class Scribe
 {
     /// <summary>Writes the data of a file. An example is <see cref="SafeFile.WriteWithBackup"/>.</summary>
@@ -123,6 +126,13 @@ public static class Scribe
     /// <summary>Writes all pending files in order, and returns false if some of them could not be written.</summary>
     private static bool WriteAll()
     {
+        if (App.IsDataReplaced)
+        {
+            SafeFile.LogFailure(App.PersistentFolder, new IOException("the saved data was deleted or replaced"));
+            isDiskFull = false;
+            lock (pending) isWriting = false;
+            return false;
+        }
         var failed = new HashSet<PendingWrite>();
         bool hasSpace = true;
         lock (diskLock)

@@ -45,6 +45,49 @@ public sealed class ScribeTests
     }
 
     [Fact]
+    public void Deleted_data_does_not_come_back_when_the_running_app_quits()
+    {
+        using var play = new Play();
+        Assert.NotEmpty(App.DeviceId);
+        Write("Toys", 1);
+        play.StepFor(1);
+        Directory.Delete(App.UserFolder, recursive: true);
+        Write("Toys", 2);
+        App.Quit();
+        play.Step();
+        Assert.Empty(Directory.GetFiles(App.UserFolder, "*", SearchOption.AllDirectories));
+    }
+
+    [Fact]
+    public void Data_of_a_new_start_is_not_overwritten_by_an_app_that_still_runs_with_deleted_data()
+    {
+        using var play = new Play();
+        Assert.NotEmpty(App.DeviceId);
+        Directory.Delete(App.PersistentFolder, recursive: true);
+        File.WriteAllText(PathOf("DeviceId"), $"{Guid.NewGuid():N}");
+        File.WriteAllBytes(PathOf("Toys"), [1]);
+        Write("Toys", 2);
+        App.Quit();
+        play.Step();
+        Assert.Equal([1], File.ReadAllBytes(PathOf("Toys")));
+    }
+
+    [Fact]
+    public void Saving_continues_when_the_folder_is_back()
+    {
+        using var play = new Play();
+        Assert.NotEmpty(App.DeviceId);
+        var elsewhere = App.UserFolder + "-unplugged";
+        Directory.Move(App.UserFolder, elsewhere);           // as if the folder were on a memory stick
+        Write("Toys", 1);
+        play.StepFor(2);
+        Directory.Delete(App.UserFolder, recursive: true);
+        Directory.Move(elsewhere, App.UserFolder);
+        play.StepFor(2);
+        Assert.Equal([1], File.ReadAllBytes(PathOf("Toys")));
+    }
+
+    [Fact]
     public void Preferences_are_written_after_the_files_that_were_saved_with_them()
     {
         using var play = new Play();
