@@ -108,6 +108,9 @@ public sealed class CritterRescueTests : IDisposable
     {
         FollowGull(static () => !Rescue.CanCritterMove);
         Assert.True(Rescue.StuckCritter!.ActiveInHierarchy);
+        play.StepFor(HaystackAnimator.SecondsToBurst + 0.5f);
+        var besideGull = Rescue.StuckCritter.Transform.Position - GullPosition;
+        Assert.True(Math.Abs(besideGull.X) > 0.6f && besideGull.Z < 0, $"The gull hides the critter, which stands at {besideGull} from it.");
         play.StepUntil(static () => !Rescue.IsActive, seconds: 8);
         Assert.False(CharacterUtilities.IsControlsLocked);
     }

@@ -27,9 +27,6 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     /// </summary>
     private const float SecondsToArrive = 3;
 
-    /// <summary>The jump, in metres and seconds, with which the rescued critter makes space for the guide. Without it, the two would overlap.</summary>
-    private const float JumpDistance = 0.5f, JumpHeight = 0.35f, JumpDuration = 0.4f;
-
     /// <summary>Position of the stuck critter.</summary>
     [Authored] private Transform? _spawnPoint = null;
     [Authored] private SequenceHandler? _sequenceHandler = null;
@@ -148,7 +145,6 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         guide.Transform.LookAlong((destination - guide.Transform.Position) with { Y = 0 });
         _spawnPoint?.LookAlong((destination - StuckPosition) with { Y = 0 });
         guide.Transform.MoveTo(destination, duration);
-        _activity.StuckCritter?.Transform.JumpLocalTo(new(0, 0, -JumpDistance), JumpHeight, 1, JumpDuration);
         _activity.PlayPayoffSFX(StuckCritterData.OutroPayoffState.MoveToStuckCritter);
     }
 
