@@ -68,11 +68,17 @@ public sealed class TreasureHuntTests : IDisposable
         play.StepUntil(() => item.Transform.IsChildOf(Character!.SceneObject!.Transform), seconds: 1.5f);
     }
 
+    /// <summary>Returns the item. It stays visible, although it is between the camera and its owner.</summary>
     private void BringBack(TreasureHuntNpcSpotHandler questGiver)
     {
+        var body = questGiver.AssociatedItem!.Object.AllInChildren<MeshRenderer>();
         GoTo(questGiver);
         Assert.True(CharacterUtilities.IsControlsLocked);
-        play.StepUntil(() => !Activities.IsMissionActive, seconds: 6);
+        play.StepUntil(() =>
+        {
+            Assert.All(body, static part => Assert.Equal(1, Camera.Main!.Get<KeepInSight>()!.VisibilityOf(part).Opacity));
+            return !Activities.IsMissionActive;
+        }, seconds: 6);
     }
 
     [Fact]
