@@ -203,22 +203,26 @@ def way_saltmere_bay():
 
 
 def way_flight_show():
-    """A wing, also used on the clock of the show. A star would stand for a quest giver."""
+    """The red biplane that stands at the show and on the map. A star would stand for a quest giver."""
     p = Paper(256, 256, GRAIN)
+    p.c.translate(128, 112)
+    p.c.rotate(-.16)                                                  # it climbs
 
-    def feather(turn, long, wide):
-        p.c.save()
-        p.c.translate(86, 140)
-        p.c.rotate(turn)
-        p.c.new_sub_path()
-        p.c.move_to(0, 0)
-        p.c.curve_to(long * .3, -wide, long * .8, -wide, long, 0)
-        p.c.curve_to(long * .8, wide * .5, long * .3, wide * .6, 0, 0)
+    def body():
+        p.c.move_to(-60, -10)
+        p.c.curve_to(-20, -20, 20, -22, 40, -16)
+        p.c.curve_to(56, -10, 56, 16, 40, 22)
+        p.c.curve_to(10, 28, -30, 14, -60, 2)
         p.c.close_path()
-        p.c.restore()
-    for turn, long, wide, tone in ((.12, 68, 30, "white"), (-.22, 88, 34, "white"), (-.6, 112, 44, "white"), (-.42, 62, 34, "sky")):
-        p.piece(lambda turn=turn, long=long, wide=wide: feather(turn, long, wide), tone, "paper", thick=3)
-    p.piece(lambda: p.disc(88, 139, 12), "honey", "paper", thick=2)
+
+    p.piece(lambda: p.poly(((-66, -38), (-46, -38), (-28, -6), (-60, -2))), "honey", "paper", thick=3)
+    p.piece(lambda: p.disc(22, 40, 12), "deep", "wood", thick=2)
+    p.piece(body, "coral", "paper", thick=4)
+    for x in (-8, 26):
+        p.line(((x, -44), (x - 4, 8)), "walnut", 6)
+    p.piece(lambda: p.round(-30, -56, 76, 17, 8), "cream", "paper", thick=3)
+    p.piece(lambda: p.round(-34, 4, 76, 17, 8), "cream", "paper", thick=3)
+    p.piece(lambda: p.round(52, -34, 10, 72, 5), "honey", "wood", thick=2)
     return p
 
 
