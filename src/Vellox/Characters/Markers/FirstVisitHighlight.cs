@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Markers;
 /// <summary>Makes the signpost to a location larger than the other signposts, and lets it pulsate, until the player has visited that location.</summary>
 public sealed class FirstVisitHighlight : Component
 {
-    private const float Scale = 1.25f, PulseScale = 1.12f, PulseDuration = 0.6f;
+    private const float Scale = 2, PulseScale = 1.12f, PulseDuration = 0.6f;
 
     [Authored] private string _locationID = "";
 
