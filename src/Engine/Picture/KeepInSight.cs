@@ -11,7 +11,9 @@ public readonly record struct OccluderVisibility(float Opacity, bool KeepsBase)
 }
 
 /// <summary>Keeps a target visible to the camera on the same object. Objects that hide the target fade out as a whole, and let touches through.</summary>
-/// <remarks>The lowest part of a building stays visible, so that the player still sees where the building is. Characters never fade.</remarks>
+/// <remarks>
+/// The lowest part of a building stays visible, so that the player still sees where the building is. Towers fade entirely. Characters never fade.
+/// </remarks>
 public sealed class KeepInSight : Component
 {
     private const float FadeOutSeconds = 0.2f, FadeInSeconds = 0.4f;
@@ -22,6 +24,7 @@ public sealed class KeepInSight : Component
     private const float MinSize = 0.7f;                     // metres; smaller meshes are ignored, because they hide too little of the target
     private const float MinTopOffset = 0.2f;                // metres above the centre of the target; lower objects, such as benches and fences, hide only the legs
     private const float MinBuildingHeight = 2, MinBuildingWidth = 1.6f;       // metres; the width is measured at the base, so a tree with a thin trunk is not a building
+    private const float MinTowerSlimness = 1.75f;           // height divided by width, above the base; a tower fades entirely, because its base alone looks like a tree stump
     // Metres. A separate object counts as a door if it is this deep inside the bounds of a building, which also include steps and eaves.
     private const float MinDoorDepth = 0.3f, MaxDoorDepth = 0.8f;
     // Metres. Objects closer to the camera fade, too, because they would fill a large part of the image. The larger distance applies while there are other
@@ -46,10 +49,10 @@ public sealed class KeepInSight : Component
     private int checks;
 
     /// <summary>An object that hides the target, or has hidden it a moment ago.</summary>
-    private sealed class Occluder(Transform root, bool isBuilding)
+    private sealed class Occluder(Transform root, bool keepsBase)
     {
         public Transform Root => root;
-        public bool IsBuilding => isBuilding;
+        public bool KeepsBase => keepsBase;
         public List<MeshRenderer> Renderers { get; } = [];
         public float Strength;                              // from 0 if the object is opaque to 1 if it is invisible
         public float SecondsToHold;
@@ -85,7 +88,7 @@ public sealed class KeepInSight : Component
     public OccluderVisibility VisibilityOf(Renderer renderer)
     {
         if (occluders.Count == 0 || !occluders.TryGetValue(renderer, out var occluder)) return OccluderVisibility.Full;
-        return new(1 - Ease.InOutSine.At(occluder.Strength), occluder.IsBuilding && renderer.Transform.IsChildOf(occluder.Root));        // the doors of a building fade entirely
+        return new(1 - Ease.InOutSine.At(occluder.Strength), occluder.KeepsBase && renderer.Transform.IsChildOf(occluder.Root));        // the doors of a building fade entirely
     }
 
     /// <summary>Returns whether a renderer is transparent at a world position, so that the player can see and touch what is behind it.</summary>
@@ -200,9 +203,9 @@ public sealed class KeepInSight : Component
         if (IsCharacter(renderer)) return;
         var root = FindRoot(renderer.Transform, target);
         root.Object.AllInChildren(found);
-        bool isBuilding = IsBuilding(root, found, out var bounds);
+        bool isBuilding = IsBuilding(root, found, out var bounds, out bool isTower);
         if (isBuilding) AddDoors(root, bounds, target);
-        var occluder = new Occluder(root, isBuilding) { SecondsToHold = HoldSeconds };
+        var occluder = new Occluder(root, isBuilding && !isTower) { SecondsToHold = HoldSeconds };
         foreach (var part in found)
             if (occluders.TryAdd(part, occluder)) occluder.Renderers.Add(part);
         found.Clear();
@@ -232,9 +235,9 @@ public sealed class KeepInSight : Component
     }
 
     /// <param name="bounds">The bounds of the whole object, in its local space.</param>
-    private bool IsBuilding(Transform root, List<MeshRenderer> parts, out Box bounds)
+    private bool IsBuilding(Transform root, List<MeshRenderer> parts, out Box bounds, out bool isTower)
     {
-        Vector3 min = new(float.PositiveInfinity), max = -min, baseMin = min, baseMax = max;
+        Vector3 min = new(float.PositiveInfinity), max = -min, baseMin = min, baseMax = max, upperMin = min, upperMax = max;
         float baseTop = root.ToLocal(root.Position with { Y = BaseTop }).Y;
         foreach (var part in parts)
         {
@@ -244,9 +247,11 @@ public sealed class KeepInSight : Component
                 var position = Vector3.Transform(vertex, toRoot);
                 (min, max) = (Vector3.Min(min, position), Vector3.Max(max, position));
                 if (position.Y < baseTop) (baseMin, baseMax) = (Vector3.Min(baseMin, position), Vector3.Max(baseMax, position));
+                else (upperMin, upperMax) = (Vector3.Min(upperMin, position), Vector3.Max(upperMax, position));
             }
         }
         bounds = Box.Between(min, max);
+        isTower = max.Y - baseTop > Math.Max(upperMax.X - upperMin.X, upperMax.Z - upperMin.Z) * MinTowerSlimness;
         var size = (baseMax - baseMin) * root.WorldScale;
         return (max.Y - baseTop) * root.WorldScale.Y > MinBuildingHeight - BaseHeight && Math.Min(size.X, size.Z) > MinBuildingWidth;
     }

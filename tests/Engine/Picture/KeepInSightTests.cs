@@ -113,8 +113,8 @@ public sealed class KeepInSightTests : IDisposable
     }
 
     /// <summary>Otherwise the player would not see where the building is, and touches would pass through it.</summary>
-    [Theory, InlineData(4, 4, true), InlineData(0.5f, 4, false), InlineData(4, 1.95f, false)]
-    public void Only_buildings_keep_their_base(float depth, float height, bool keepsBase)
+    [Theory, InlineData(4, 4, true), InlineData(0.5f, 4, false), InlineData(4, 1.95f, false), InlineData(4, 8, false)]
+    public void Only_buildings_that_are_not_towers_keep_their_base(float depth, float height, bool keepsBase)
     {
         var building = NewBlock(new(0, 0, -0.8f - depth / 2), new(4, height, depth));
         play.StepFor(0.4f);
