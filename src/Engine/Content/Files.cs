@@ -192,7 +192,7 @@ public static class Files
     private static HashSet<string>? ReadPackingList()
     {
         var list = Path.Combine(Root, "Files.txt");
-        return ArePacked && File.Exists(list) ? [.. SafeFile.RetryIfLocked(() => File.ReadAllLines(list))] : null;
+        return ArePacked && File.Exists(list) ? [.. SafeFile.RetryIfLocked(() => File.ReadAllLines(list)).Select(static line => line.Replace('\\', '/'))] : null;
     }
 
     private static string PathInRoot(string fullName) => Path.GetRelativePath(Root, fullName).Replace('\\', '/');
