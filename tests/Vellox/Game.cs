@@ -129,7 +129,11 @@ internal static class Game
         for (int i = 0; !until(); i++)
         {
             if (Clock.Time > end) Assert.Fail($"the character did not reach {to()} within {seconds} s, {pointer.RemainingDistance:0.0} m are left");
-            if (i % 60 == 0) play.Hand.Lift();           // starts a new touch once in a while, because another object may have received the current one
+            if (i % 60 == 0)                             // starts a new touch once in a while, because another object may have received the current one
+            {
+                play.Hand.Lift();
+                play.StepFor(0.25f);                     // a finger that lands again sooner has not been lifted on purpose
+            }
             if (to() is { } target && pointer.Find(target)) play.Hand.Press(pointer.ScreenPoint);
             play.Step(2);
         }

@@ -6,17 +6,8 @@ public enum TouchPhase { Began, Moved, Stationary, Ended, Canceled }
 /// <param name="TapCount">The number of this tap in a series of quick taps at the same position. The first tap has number 1.</param>
 public readonly record struct Touch(int Id, Vector2 Position, Vector2 Delta, float DeltaTime, int TapCount, TouchPhase Phase)
 {
-    // Times are values of Clock.UnscaledTime.
-    internal double StartTime { get; init; }
-    /// <summary>When the finger last moved noticeably, or when the touch began.</summary>
-    internal double LastMoveTime { get; init; }
-    /// <summary>Where the finger was a moment ago. Its next noticeable movement is measured from there.</summary>
-    internal (Vector2 Position, double Time) Anchor { get; init; }
-
-    /// <summary>True if the touch belongs to a whole hand on the screen, and not to a single finger.</summary>
-    public bool IsPalm { get; init; }
-    /// <summary>True if another finger has touched the screen, or was lifted, beside this one and at almost the same time. Both may belong to one hand.</summary>
-    public bool HasNeighbour { get; init; }
+    /// <summary>True if several fingers of a hand have touched the screen together. They are a single touch.</summary>
+    public bool IsWholeHand { get; init; }
 }
 
 public enum Key
@@ -32,13 +23,9 @@ public enum Key
 public static class Input
 {
     private const int MouseId = -1;                          // stands for the mouse in a TapSeries; no touch has this ID
-    private const double RestDelay = 5;                      // seconds without a movement until a finger no longer counts as a touch
-    // A resting hand is never quite still. So a finger only counts as moving if it moves at least this fraction of the screen's height within half a second.
-    private const float MinMovement = 0.03f;
-    private const double MoveTime = 0.5;
 
     private static readonly List<Touch> touches = [];
-    private static readonly HandDetection hands = new();
+    private static readonly HandTracker hands = new();
     private static readonly List<Vector2> claimed = [];
     private static readonly HashSet<Key> keys = [], previousKeys = [];
     private static readonly bool[] buttons = new bool[3], previousButtons = new bool[3];
@@ -50,7 +37,7 @@ public static class Input
 
     /// <summary>True while the player touches the screen. The left mouse button counts as a finger.</summary>
     /// <remarks>A finger that has not moved for some seconds doesn't count: small children often leave a hand on the screen.</remarks>
-    public static bool IsTouched => MouseHeld(0) || touches.Exists(static touch => Clock.UnscaledTime < touch.LastMoveTime + RestDelay);
+    public static bool IsTouched => MouseHeld(0) || touches.Count > 0 && hands.IsPlaying;
     public static int TouchCount => touches.Count;
     public static Touch GetTouch(int i) => touches[i];
 
@@ -62,23 +49,8 @@ public static class Input
         return null;
     }
 
-    /// <summary>Returns false for a finger that only rests on the screen at the moment. The mouse, which has no touch, always counts as moving.</summary>
-    public static bool IsMoving(int id) => FindTouch(id) is not { } touch || touch.LastMoveTime > touch.StartTime && Clock.UnscaledTime <= touch.LastMoveTime + MoveTime;
-
-    /// <summary>Returns false for a finger, or a palm, that has been resting since it was put on the screen. The mouse always counts as having moved.</summary>
-    /// <remarks>Movements in the first half second don't count, because a palm takes a moment to come to rest.</remarks>
-    public static bool HasMoved(int id) => FindTouch(id) is not { } touch || touch.LastMoveTime > touch.StartTime + MoveTime;
-
-    /// <summary>Returns false for a touch that began almost at the same time as an earlier one, because a whole hand has touched the screen.</summary>
-    /// <remarks>Touches that began much earlier may belong to the other hand. They don't count, and neither do those that end in this frame.</remarks>
-    public static bool IsFirstOfHand(int id)
-    {
-        if (FindTouch(id) is not { } touch) return true;     // the mouse
-        foreach (var earlier in touches)                     // the list is sorted by time
-            if (earlier.Id == id) break;
-            else if (earlier.Phase is not (TouchPhase.Ended or TouchPhase.Canceled) && touch.StartTime < earlier.StartTime + TapSeries.SimultaneousTime) return false;
-        return true;
-    }
+    /// <summary>Returns whether an object in the world reacts to touches at a screen position. Set by the module that manages such objects.</summary>
+    public static Func<Vector2, bool>? ReactsInWorld { get; set; }
 
     /// <summary>When a touch, a key or a mouse button was last held, as <see cref="Clock.UnscaledTime"/>.</summary>
     public static double LastUseTime { get; private set; }
@@ -88,6 +60,10 @@ public static class Input
     /// <summary>Makes the UI ignore the touch that has begun at this position in this frame, because it belongs to an object in front of the UI.</summary>
     public static void ClaimTouchAt(Vector2 position) => claimed.Add(position);
     internal static bool IsTouchClaimedAt(Vector2 position) => claimed.Contains(position);
+
+    /// <summary>Keeps a touch from ending by mistake, because it holds something that the player can't simply pick up again.</summary>
+    /// <remarks>The touch then continues while it rests and another hand plays, and also if the finger leaves the screen for a moment while it moves.</remarks>
+    public static void Hold(int touchId) => hands.Hold(touchId);
 
     public static Vector2 MousePosition { get; private set; }
     /// <summary>How far the wheel was turned, in notches; up is positive.</summary>
@@ -134,28 +110,19 @@ public static class Input
     private static void StepTouches()
     {
         touches.RemoveAll(static touch => touch.Phase is TouchPhase.Ended or TouchPhase.Canceled);
+        hands.Step(Devices, MousePressed(0));
         for (int i = 0; i < touches.Count; i++)
         {
             var previous = touches[i];
             TouchPhase phase;
-            if (Devices.Touches.TryGetValue(previous.Id, out var position)) phase = position == previous.Position ? TouchPhase.Stationary : TouchPhase.Moved;
-            else if (Devices.EndedTouches.TryGetValue(previous.Id, out var end)) (position, phase) = end;
-            else (position, phase) = (previous.Position, TouchPhase.Ended);
+            if (hands.Touches.TryGetValue(previous.Id, out var position)) phase = position == previous.Position ? TouchPhase.Stationary : TouchPhase.Moved;
+            else (position, phase) = hands.EndedTouches[previous.Id];
             TapSeries.Follow(previous.Id, position, isLifted: phase is TouchPhase.Ended or TouchPhase.Canceled);
-            touches[i] = UpdateMovement(previous with { Position = position, Delta = position - previous.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase });
+            touches[i] = previous with { Position = position, Delta = position - previous.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase, IsWholeHand = previous.IsWholeHand || hands.IsWholeHand(previous.Id) };
         }
-        foreach (var (id, position) in Devices.Touches)
-            if (FindTouch(id) is null && TapSeries.Begin(id, position) is { } count)
-                touches.Add(new(id, position, Vector2.Zero, 0, count, TouchPhase.Began) { StartTime = Clock.UnscaledTime, LastMoveTime = Clock.UnscaledTime, Anchor = (position, Clock.UnscaledTime) });
+        foreach (var (id, position) in hands.Touches)
+            if (FindTouch(id) is null && TapSeries.Begin(id, position) is { } count) touches.Add(new(id, position, Vector2.Zero, 0, count, TouchPhase.Began) { IsWholeHand = hands.IsWholeHand(id) });
         Devices.EndedTouches.Clear();
-        hands.Mark(touches);
-    }
-
-    private static Touch UpdateMovement(Touch touch)
-    {
-        double now = Clock.UnscaledTime;
-        if (Vector2.Distance(touch.Position, touch.Anchor.Position) > MinMovement * Display.Main.RenderingSize.Y) return touch with { LastMoveTime = now, Anchor = (touch.Position, now) };
-        return now > touch.Anchor.Time + MoveTime ? touch with { Anchor = (touch.Position, now) } : touch;
     }
 
     private static void Reset()
@@ -167,6 +134,7 @@ public static class Input
         previousKeys.Clear();
         Array.Clear(buttons);
         Array.Clear(previousButtons);
+        ReactsInWorld = null;
         (MousePosition, Scroll, TypedText, MultiTouch, IsMouseCanceled, MouseTapCount, LastUseTime) = (default, default, "", true, false, 0, 0);
     }
 }

@@ -8,7 +8,7 @@ namespace Engine;
 public static class TapSeries
 {
     private const double Duration = 0.55;                    // a series of taps is over after this many seconds without another tap
-    internal const double SimultaneousTime = 0.15;           // taps of two fingers within this many seconds count as simultaneous
+    private const double SimultaneousTime = 0.15;           // taps of two fingers within this many seconds count as simultaneous
     private const float MaxDistance = 0.08f;                 // maximum distance between the taps of a series, relative to the height of the screen
     private const int MaxSeries = 2;                         // one for each hand
 
@@ -113,5 +113,6 @@ public static class TapSeries
     }
 
     /// <summary>Returns the control at a screen position, in the UI or in the world, or null if there is none.</summary>
-    private static SceneObject? Find(Vector2 position) => FindInWorld?.Invoke(position) ?? Events.ControlAbove(EventSystem.FindFirst(position));
+    internal static SceneObject? Find(Vector2 position) => FindInWorld?.Invoke(position) ?? FindInUI(position);
+    internal static SceneObject? FindInUI(Vector2 position) => Events.ControlAbove(EventSystem.FindFirst(position));
 }

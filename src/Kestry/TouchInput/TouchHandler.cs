@@ -25,7 +25,7 @@ public sealed class TouchHandler
     /// <summary>If true, a touch that this handler has claimed is not offered to other handlers, such as those of objects behind it.</summary>
     [Authored] public bool SwallowsTouches { get; set; }
     [Authored] public bool IsEnabled { get; set; } = true;
-    /// <summary>Whether the handler accepts a touch while there are others on the screen. See also <see cref="TouchManager.IgnoresRestingFingers"/>.</summary>
+    /// <summary>Whether the handler accepts a touch while there are others on the screen. See also <see cref="TouchManager.HasSeveralPlayers"/>.</summary>
     [Authored] public bool HandleMultipleTouch { get; set; }
     /// <summary>Whether a new touch cancels those that the handler has claimed before. Requires <see cref="HandleMultipleTouch"/>.</summary>
     [Authored] public bool ShouldCancelPreviousTouches { get; set; }
@@ -62,7 +62,7 @@ public sealed class TouchHandler
     public bool TouchBegan(TouchEvent touch)
     {
         if (!IsEnabled || Delegate is null) return false;
-        if (!HandleMultipleTouch && !(IgnoresRestingFingers ? Input.IsFirstOfHand(touch.FingerId) : IsFirst(touch.FingerId))) return false;
+        if (!HandleMultipleTouch && !HasSeveralPlayers && !IsFirst(touch.FingerId)) return false;
         if (HandleMultipleTouch && ShouldCancelPreviousTouches) CancelPreviousTouches(touch);
         return Delegate.FingerBegin(touch);
     }
@@ -92,7 +92,7 @@ public sealed class TouchHandler
         return true;
     }
 
-    private static bool IgnoresRestingFingers => !TouchManager.IsInstanceNull && TouchManager.Instance.IgnoresRestingFingers;
+    private static bool HasSeveralPlayers => !TouchManager.IsInstanceNull && TouchManager.Instance.HasSeveralPlayers;
 
     private void Cancel(int? except)
     {

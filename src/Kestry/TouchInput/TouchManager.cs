@@ -44,9 +44,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public int MaxTouchesCount { get; set; } = 5;
 
     /// <summary>
-    /// Whether handlers for a single touch accept it while a finger or a palm rests on the screen. By default, they only accept it if it is the only touch.
+    /// Whether several children can play at the same time. By default, a handler for a single touch only accepts it if it is the only one on the screen.
     /// </summary>
-    public bool IgnoresRestingFingers { get; set; }
+    public bool HasSeveralPlayers { get; set; }
 
     public bool IsAppleTv => false;
     public bool IsUsingRemoteDevice => false;
@@ -66,6 +66,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         base.Initialize();
         if (_cameras.Count == 0 && Camera.Main is { } main) AddCamera(main);
         TapSeries.FindInWorld = FindTapTarget;
+        Input.ReactsInWorld = position => IsHandlingTouches && FindFirst(position) is { } first && _sceneObjectTouchHandlerMap[first].Priority < TouchPriority.Low;
     }
 
     public override void Clear()
@@ -75,7 +76,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         _newTouchHandlers.Clear();
         _activeTouchHandlers.Clear();
         _activeTouchHandlersToRemove.Clear();
-        TapSeries.FindInWorld = null;
+        (TapSeries.FindInWorld, Input.ReactsInWorld) = (null, null);
     }
 
     protected override void Update()

@@ -47,8 +47,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Guard.Run(static () => CoreServices.Set<IAudioService>(new AudioService()));
         Guard.Run(static () => CoreServices.Set<IFtuxService>(new FtuxService()));
         Guard.Run(static () => FlowManager.Instance.AppQuitConfirmationDialog = new QuitConfirmation());
-        // Small children leave a hand on the screen while they play with the other one.
-        Guard.Run(static () => (TouchManager.Instance.IgnoresRestingFingers, TouchManager.Instance.MaxTouchesCount) = (true, 10));
+        Guard.Run(static () => TouchManager.Instance.HasSeveralPlayers = true);
     }
 
     /// <summary>Uses only the first of several characters with the same ID. A copied file may still contain the ID of the original.</summary>

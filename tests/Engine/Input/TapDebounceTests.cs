@@ -117,6 +117,7 @@ public sealed class TapDebounceTests : IDisposable
         Press(true);
         stage.Play.StepFor(1);
         Press(false);
+        stage.Play.StepFor(0.3f);                           // a finger that has been still for a while may only have left the screen for a moment
         Assert.Equal(["Above", "Below"], clicked);
 
         void Press(bool isHeld)

@@ -24,7 +24,7 @@ public sealed class SeveralFingersTests : IDisposable
     private void Lift(int finger)
     {
         Input.Devices.EndTouch(finger);
-        ui.Play.Step();
+        ui.Play.Step(2);                                    // a tap beside a resting finger is reported when it is over, and takes another frame
     }
 
     public static TheoryData<string, Vector2, float> RestingPlaces => new()
@@ -45,6 +45,28 @@ public sealed class SeveralFingersTests : IDisposable
         ui.Play.StepFor(1);
         Lift(1);
         Assert.Single(clicked);
+    }
+
+    [Theory, MemberData(nameof(HandTrackerTests.Hands), MemberType = typeof(HandTrackerTests))]
+    public void Hand_that_rests_on_a_button_and_shifts_does_not_press_it(int fingers, bool rolls, float interval)
+    {
+        var hand = new RestingHand(ui.Play, onFirst, fingers, rolls, interval).PutDown();
+        hand.StepFor(6);
+        hand.Lift();
+        ui.Play.StepFor(1);
+        Assert.Empty(clicked);
+    }
+
+    [Fact]
+    public void Hammering_on_a_button_after_a_slow_first_tap_presses_it_each_time()
+    {
+        for (int i = 0; i < 6; i++)
+        {
+            Press(1, onFirst, i == 0 ? 0.8f : 0.1f);
+            Lift(1);
+            ui.Play.StepFor(0.1f);
+        }
+        Assert.InRange(clicked.Count, 5, 6);                 // the end of the slow tap can't be told from a short gap
     }
 
     [Fact]
@@ -84,9 +106,10 @@ public sealed class SeveralFingersTests : IDisposable
         Vector2[] fingers = [new(550, 100), new(650, 100)];
         Move(0, 1, 20);                                     // both fingers grab the list
         AssertScrolled(100, () => Move(0, 1, 100));
-        AssertScrolled(100, () => Move(1, 1, 100));
         ui.Play.StepFor(1);
-        AssertScrolled(100, () => Move(0, 0, 100), tolerance: 30);        // it first has to move noticeably
+        AssertScrolled(100, () => Move(1, 1, 100), tolerance: 40);        // it first has to move noticeably
+        ui.Play.StepFor(1);
+        AssertScrolled(100, () => Move(0, 0, 100), tolerance: 40);
         Lift(0);
         AssertScrolled(100, () => Move(1, 1, 100));
         Lift(1);

@@ -229,13 +229,14 @@ public sealed class TouchTests : IDisposable
     public void Second_touch_on_a_button_does_not_cancel_the_first()
     {
         var box = AddBox("button");
+        box.Transform.LocalScale = new(2);
         new ButtonComponent(box) { CancelThreshold = 50, TouchHandler = { HandleMultipleTouch = true } }.RegisterTouchComponent();
         var touches = Input.Devices.Touches;
-        touches[0] = Middle - new Vector2(30, 0);
+        touches[0] = Middle - new Vector2(50, 0);
+        _play.StepFor(0.2f);
+        touches[1] = Middle + new Vector2(50, 0);
         _play.Step();
-        touches[1] = Middle + new Vector2(30, 0);
-        _play.Step();
-        touches[0] = Middle - new Vector2(29, 0);
+        touches[0] = Middle - new Vector2(49, 0);
         _play.Step();
         _play.Hand.Lift();
         Assert.Equal("down down down fire", box.TakeEvents());
@@ -311,26 +312,26 @@ public sealed class TouchTests : IDisposable
     public void Second_touch_is_accepted_only_with_HandleMultipleTouch()
     {
         var (one, many) = (AddBox("one"), AddBox("many"));
-        many.Transform.Position = new(3, 0, 0);
+        (many.Transform.Position, many.Transform.LocalScale) = (new(3, 0, 0), new(2));
         new TouchableComponent(one, swallowsTouches: true).RegisterTouchComponent();
         var component = new TouchableComponent(many, swallowsTouches: true);
         (component.TouchHandler.HandleMultipleTouch, component.TouchHandler.ShouldCancelPreviousTouches) = (true, true);
         component.RegisterTouchComponent();
         var there = Camera.Main!.WorldToScreen(many.Transform.Position).XY();
 
-        Input.Devices.Touches[4] = there;
-        _play.Step();
+        Input.Devices.Touches[4] = there - new Vector2(50, 0);
+        _play.StepFor(0.2f);
         Input.Devices.Touches[5] = Middle;
-        Input.Devices.Touches[6] = there;
+        Input.Devices.Touches[6] = there + new Vector2(50, 0);
         _play.Step();
         Assert.Equal("", one.TakeEvents());
         Assert.Equal("began ended began", many.TakeEvents());
     }
 
-    [Theory, InlineData(true, 0.05f, ""), InlineData(true, 0.5f, "began ended"), InlineData(false, 0.5f, "")]
-    public void Single_touch_handler_can_ignore_a_resting_hand_but_not_a_whole_hand_that_taps(bool ignoresRestingFingers, float pause, string expected)
+    [Theory, InlineData(0.05f, false, ""), InlineData(0.05f, true, "began ended"), InlineData(1, false, "began ended")]
+    public void Single_touch_handler_accepts_a_second_touch_if_the_first_rests_or_belongs_to_another_player(float pause, bool hasSeveralPlayers, string expected)
     {
-        (TouchManager.Instance.IgnoresRestingFingers, TouchManager.Instance.MaxTouchesCount) = (ignoresRestingFingers, 10);
+        TouchManager.Instance.HasSeveralPlayers = hasSeveralPlayers;
         var box = AddBox("box");
         new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
         for (int finger = 1; finger < 7; finger++) Input.Devices.Touches[finger] = Beside + new Vector2(20 * finger, 0);
@@ -350,7 +351,10 @@ public sealed class TouchTests : IDisposable
         var component = new TouchableComponent(box, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };
         component.RegisterTouchComponent();
         if (cancelsAll) box.Ended = component.TouchHandler.CancelAllTouches;
-        Input.Devices.Touches[0] = Input.Devices.Touches[1] = Middle;
+        box.Transform.LocalScale = new(2);
+        Input.Devices.Touches[0] = Middle - new Vector2(50, 0);
+        _play.StepFor(0.2f);
+        Input.Devices.Touches[1] = Middle + new Vector2(50, 0);
         _play.Step();
         Input.Devices.Touches.Remove(1);
         _play.Step();
@@ -507,7 +511,7 @@ public sealed class TouchTests : IDisposable
     public void Second_finger_on_a_dragged_object_continues_the_drag_when_the_first_is_lifted()
     {
         var box = AddBox("box");
-        new DraggableComponent(box) { AcceptsSecondFinger = static _ => true }.RegisterTouchComponent();
+        new DraggableComponent(box).RegisterTouchComponent();
         (Input.Devices.Touches[1], Input.Devices.Touches[2]) = (Middle, Middle + new Vector2(20, 0));
         _play.Step();
         MoveFingers(1, 2);
@@ -525,7 +529,7 @@ public sealed class TouchTests : IDisposable
     public void Object_under_a_resting_palm_can_be_dragged_with_another_finger()
     {
         var box = AddBox("box");
-        new DraggableComponent(box) { AcceptsSecondFinger = static _ => true }.RegisterTouchComponent();
+        new DraggableComponent(box).RegisterTouchComponent();
         Input.Devices.Touches[1] = Middle;
         _play.StepFor(1);
         Input.Devices.Touches[2] = Middle + new Vector2(20, 0);

@@ -458,6 +458,25 @@ public sealed class RoomEditorTests : IDisposable
     }
 
     [Fact]
+    public void Pattern_paints_the_wall_although_the_finger_has_left_the_screen_for_a_moment()
+    {
+        Open("Paints");
+        DragOut("Texture", "T_Pattern_Dots_01", new(0, 0, 3), lift: false);                               // over the floor
+        var here = Input.Devices.Touches[0];
+        Input.Devices.EndTouch(0);
+        _play.StepFor(0.07f);
+        for (int i = 1; i <= 10; i++)
+        {
+            Input.Devices.Touches[1] = here + new Vector2(0, 25 * i);
+            _play.Step();
+        }
+        var wall = Objects.FindActive<EditModeBrushDragHandler>().Single().RaycastPaintableTarget(here + new Vector2(0, 250))!;
+        Lift(1);
+        _play.StepFor(0.5f);
+        Assert.Equal((true, 1, false), (wall.IsPainted, Room.GetPaintedCount(), Room.PaintingActive));
+    }
+
+    [Fact]
     public void Dragging_a_character_out_of_the_tray_again_moves_it()
     {
         DragOut("Character", "Character_Tansy", new(-2, 0, 3));

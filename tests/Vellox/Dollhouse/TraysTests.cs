@@ -177,6 +177,7 @@ public sealed class TraysTests : IDisposable
         }
         if (gesture == "aside") _canvas.Hand.Move(position + new Vector2(90, 5));
         _canvas.Hand.Lift();
+        _canvas.Play.StepFor(0.25f);                        // the end of a long press is reported a moment later, because a resting hand may land again
         Assert.Equal(expected, string.Join(", ", _events));
         bool hasBadge = tray.Items.Single(static item => item.Id == "Furniture_Sofa_01").Transform.FindBelow("News")!.Object.ActiveSelf;
         Assert.Equal(expected.Length == 0, hasBadge);          // an item that was taken out of the tray is no longer marked as new

@@ -12,8 +12,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     private Vector2 velocity, dragStartPointer, dragStartContentPosition, lastContentPosition, reportedPosition;
     private Rect reportedBounds;
     private bool isUpdatingScrollbars;
-    private readonly List<int> pointers = [];                  // the fingers that are being dragged on the list
-    private int? draggingPointer;                              // the one of them that moves the content
+    private int? draggingPointer;                              // the first finger that is dragged on the list
 
     // ---- Settings ----
 
@@ -124,24 +123,14 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 
     public virtual void OnBeginDrag(PointerEvent e)
     {
-        if (!IsActiveAndEnabled || IsMissing(Content)) return;
-        pointers.Add(e.PointerId);
-        Grab(e, e.Position);
-    }
-
-    private void Grab(PointerEvent e, Vector2 position)
-    {
-        if (!LayoutRect.ScreenToLocal(View, position, e.PressCamera, out dragStartPointer)) return;
+        if (!IsActiveAndEnabled || IsMissing(Content) || draggingPointer is not null || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out dragStartPointer)) return;
         dragStartContentPosition = Content!.AnchoredPosition;
         draggingPointer = e.PointerId;
     }
 
-    /// <summary>If there are several fingers on the list, the content follows the one that moves.</summary>
     public virtual void OnDrag(PointerEvent e)
     {
-        if (IsMissing(Content) || !pointers.Contains(e.PointerId)) return;
-        if (draggingPointer is not { } current || current != e.PointerId && Input.IsMoving(e.PointerId) && !Input.IsMoving(current)) Grab(e, e.Position - e.Delta);
-        if (draggingPointer != e.PointerId || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out var pointer)) return;
+        if (IsMissing(Content) || draggingPointer != e.PointerId || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out var pointer)) return;
         var offset = pointer - dragStartPointer;
         var step = dragStartContentPosition + offset - Content.AnchoredPosition;
         if (!Horizontal) step.X = 0;
@@ -157,7 +146,6 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 
     public virtual void OnEndDrag(PointerEvent e)
     {
-        pointers.Remove(e.PointerId);
         if (draggingPointer == e.PointerId) draggingPointer = null;
     }
 
@@ -205,7 +193,6 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     {
         if (!IsMissing(HorizontalScrollbar)) HorizontalScrollbar.Changed.Remove(FollowHorizontalScrollbar);
         if (!IsMissing(VerticalScrollbar)) VerticalScrollbar.Changed.Remove(FollowVerticalScrollbar);
-        pointers.Clear();
         draggingPointer = null;
         velocity = Vector2.Zero;
     }

@@ -7,14 +7,12 @@ namespace Engine;
 public class InputModule : Component
 {
     private const int MouseId = -1;
-    private const double MinRestSeconds = 0.7;               // small children tap slowly, but rarely longer than this
 
     private readonly Dictionary<int, Pointer> pointers = [];
     private double nextMove;
     private MoveDirection lastMove = MoveDirection.None;
     private MoveEvent? move;
     private bool hasMouse;
-    private double lastClick;
 
     /// <summary>How many move events per second are sent while an arrow key is held. The first repetition follows after <see cref="RepeatDelay"/>.</summary>
     [Authored] public float ActionsPerSecond { get; set; } = 10;
@@ -55,7 +53,6 @@ public class InputModule : Component
     {
         if (touch.Phase == TouchPhase.Began)
         {
-            EndClicksOfRestingFingers();
             if (Input.IsTouchClaimedAt(touch.Position)) return;          // it began on an object in front of the UI
             pointers[touch.Id] = new Pointer(new PointerEvent(system) { PointerId = touch.Id });
         }
@@ -76,7 +73,6 @@ public class InputModule : Component
         hasMouse |= Input.MousePosition != Vector2.Zero || Input.MouseHeld(0);
         if (!hasMouse) return;
         if (!pointers.TryGetValue(MouseId, out var pointer)) pointers[MouseId] = pointer = new Pointer(new PointerEvent(system) { PointerId = MouseId });
-        if (Input.MousePressed(0)) EndClicksOfRestingFingers();
         var under = Locate(system, pointer, Input.MousePosition);
         Hover(pointer.Event, under);
         if (Input.MousePressed(0) && !Input.IsTouchClaimedAt(Input.MousePosition)) Press(system, pointer, under, Input.MouseTapCount);
@@ -99,16 +95,6 @@ public class InputModule : Component
         e.CurrentRay = StaysOnPressedObject(system, pointer, position) ? e.PressRay : system.FirstHit(e);
         (e.WorldPosition, e.WorldNormal) = (e.CurrentRay.WorldPosition, e.CurrentRay.WorldNormal);
         return e.CurrentRay.Object;
-    }
-
-    /// <summary>
-    /// Called when another finger touches the screen. Those that have been on it for a while only rest there, because the player holds the device or has put
-    /// down a hand. So the controls under them are not clicked when they are lifted.
-    /// </summary>
-    private void EndClicksOfRestingFingers()
-    {
-        foreach (var (_, pointer) in pointers)
-            if (pointer.IsDown && Clock.UnscaledTime - pointer.Event.ClickTime > MinRestSeconds) pointer.Event.EligibleForClick = false;
     }
 
     /// <summary>
@@ -201,8 +187,6 @@ public class InputModule : Component
     {
         var e = pointer.Event;
         pointer.IsDown = false;
-        // A finger that is still on its control long after another one has clicked something only rests there.
-        if (lastClick > e.ClickTime && Clock.UnscaledTime - lastClick > MinRestSeconds) e.EligibleForClick = false;
         if (isCanceled)
         {
             e.EligibleForClick = false;
@@ -215,11 +199,7 @@ public class InputModule : Component
             if (!isCanceled && Events.HandlerAbove(under, EventKind.Drop) is { } onto && onto != e.DragObject) Events.Send(onto, EventKind.Drop, e);
             Events.Send(e.DragObject, EventKind.EndDrag, e);
         }
-        if (IsClick())
-        {
-            lastClick = Clock.UnscaledTime;
-            EndOtherClicks(e);                               // before PointerUp, because some controls already react to that event
-        }
+        if (IsClick()) EndOtherClicks(e);                    // before PointerUp, because some controls already react to that event
         Events.Send(e.PressObject, EventKind.PointerUp, e);
         if (IsClick()) Events.Send(e.ClickObject, EventKind.PointerClick, e);
         e.LastPress = e.PressObject;

@@ -16,8 +16,6 @@ public sealed class DraggableComponent : BaseTouchComponent
     private Vector3 _normal;                                 // normal of the plane in which the dragged object moves; zero if the object keeps its distance from the camera instead
     private Vector2 _offSet;                                 // from the owner to the touch, in pixels
     private float _depth;                                    // the owner's distance from the camera, along the view direction
-    private int _touchId;                                    // the touch that drags the owner; all others only rest on it
-    private int _offSetTouchId;                              // the touch to which _offSet belongs
 
     public DraggableComponent(ITouchable owner) : base(owner, swallowsTouches: true, "The owner of a DraggableComponent must be a component.")
     {
@@ -34,16 +32,10 @@ public sealed class DraggableComponent : BaseTouchComponent
     /// </summary>
     public Camera? AssignedCamera { get => TouchHandler.EventCamera; set => TouchHandler.AssignedCamera = value; }
     public ITouchable DraggableObj { get; }
-    /// <summary>
-    /// Returns whether a second finger on the owner continues the drag when the first one rests or is lifted. If null, the second finger is refused.
-    /// </summary>
-    public Func<TouchEvent, bool>? AcceptsSecondFinger { get; set; }
 
     public override bool FingerBegin(TouchEvent touch)
     {
-        if (TouchHandler.ClaimedTouches.Count > 0) return AcceptsSecondFinger?.Invoke(touch) == true;
-        if (Owner is not { } target || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
-        _touchId = _offSetTouchId = touch.FingerId;
+        if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } target || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
         _startPosition = target.Transform.Position;
         var screenPosition = AssignedCamera.WorldToScreen(_startPosition);
         (_offSet, _depth) = (touch.Position - screenPosition.XY(), screenPosition.Z);
@@ -55,10 +47,6 @@ public sealed class DraggableComponent : BaseTouchComponent
 
     public override void FingerMove(TouchEvent touch)
     {
-        if (touch.FingerId != _touchId && Input.IsMoving(touch.FingerId) && !Input.IsMoving(_touchId)) _touchId = touch.FingerId;
-        if (touch.FingerId != _touchId) return;
-        if (_touchId != _offSetTouchId && Owner is { } target && AssignedCamera != null)
-            (_offSetTouchId, _offSet) = (_touchId, touch.Position - touch.DeltaPosition - AssignedCamera.WorldToScreen(target.Transform.Position).XY());
         SetPosition(new(touch.Position, 0));
         DraggableObj.OnTouchMoved(touch);
     }
@@ -69,21 +57,8 @@ public sealed class DraggableComponent : BaseTouchComponent
         if (Owner is { } target && AssignedCamera != null && GetDragPosition(screenPoint.XY() - _offSet) is { } position) target.Transform.Position = CombineAxes(position, _startPosition);
     }
 
-    public override void FingerEnd(TouchEvent touch) => EndTouch(touch);
-    public override void FingerCancel(TouchEvent touch) => EndTouch(touch);
-
-    private void EndTouch(TouchEvent touch)
-    {
-        if (touch.FingerId != _touchId) return;
-        foreach (int other in TouchHandler.ClaimedTouches.Keys)
-            if (Input.FindTouch(other) is { Position: var position } && TouchManager.Instance.IsAt(position, Owner))
-            {
-                _touchId = other;
-                return;
-            }
-        TouchHandler.CancelAllTouches();                     // the owner was dragged away from under the other fingers
-        DraggableObj.OnTouchEnded(touch);
-    }
+    public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
+    public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
 
     /// <summary>Returns the world position to which a touch drags the owner.</summary>
     /// <remarks>

@@ -19,7 +19,7 @@ public sealed class TracingHandler : Component, ITouchable
     private ITracingVisual? _tracingVisual;
     private TouchableComponent? _touchableComponent;
     private Camera? _camera;
-    private int? _touchId;                                   // ID of the touch that is tracing the path, or null; all other touches are ignored, such as that of the palm
+    private int? _touchId;                                   // ID of the touch that is tracing the path, or null; all others are ignored
     private Tween? _jump;
     private readonly List<Vector3> _pointsReached = [];
     private readonly List<Vector3> _pointsToTrace = [];
@@ -113,11 +113,7 @@ public sealed class TracingHandler : Component, ITouchable
 
     private void TryTracePoint(TouchEvent touch)
     {
-        if (_touchId is { } current && current != touch.FingerId)
-        {
-            if (Input.IsMoving(current) || !Input.IsMoving(touch.FingerId)) return;
-            _touchId = null;                                 // the other finger, or the palm, only rests on the path
-        }
+        if (_touchId is { } current && current != touch.FingerId) return;
         if (_pointsToTrace.Count == 1)                       // a single dot, like that of the letter i, only has to be touched
         {
             if (Vector3.Distance(_pointsToTrace[0], _camera!.PointUnder(touch.Position, _pointsToTrace[0])) < _traceFailureRange) Complete();

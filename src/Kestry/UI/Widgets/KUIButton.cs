@@ -12,8 +12,6 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     /// <summary>Whether dragging a touch off the button, or touching it with the whole hand, also presses it: small children do both.</summary>
     /// <remarks>Leave this off for buttons that quit the game or are meant for adults. They have to be tapped.</remarks>
     [Authored] public bool ClickOnDrag;
-    /// <summary>If true, a touch is ignored if another finger touches the screen beside it, because both may belong to a hand that hits the button by chance.</summary>
-    public bool RequiresSingleFinger;
     [Authored] private KUIText? _text = null;
     [Authored] private bool _isTextStyled = true;
     [Authored] private ColorBlock _textColors = ColorBlock.Default;
@@ -180,7 +178,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     private static bool IsInputEnabled => EventSystem.Current is { Enabled: true };
 
-    private bool AcceptsPress(PointerEvent e) => IsInputEnabled && (ClickOnDrag || Input.FindTouch(e.PointerId) is not { } touch || !(RequiresSingleFinger ? touch.HasNeighbour : touch.IsPalm));
+    private bool AcceptsPress(PointerEvent e) => IsInputEnabled && (ClickOnDrag || Input.FindTouch(e.PointerId) is not { IsWholeHand: true });
 
     private static bool IsTap(PointerEvent e) => EventSystem.Current is KUIEventSystem system && Vector2.Distance(e.PressPosition, e.Position) < system.DragThreshold;
 

@@ -25,6 +25,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float MinRemainingDistance = 1;
     /// <summary>A touch on the sky sends the character towards a point that is this many metres away from the camera.</summary>
     private const float SkyDistance = 40;
+    /// <summary>A finger that has moved this far leads the character. As a fraction of the screen height.</summary>
+    private const float MinLeadDistance = 0.06f;
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
@@ -34,9 +36,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     [Authored] private float _maxTapDuration = 0.15f;
     [Authored] private TouchHandler _touchHandler = new() { HandleMultipleTouch = true };
 
-    private int _touchId;                                   // the touch that leads the character; all others on the ground only rest there
-    private int _latestTouchId;                             // the latest touch on the screen, or the first one if a whole hand has touched it
-    private double _latestTouchTime;
+    private int _touchId;                                   // the touch that leads the character
+    private int _latestTouchId;                             // the touch that has begun last, wherever it is
     private bool _isTouchActive, _hasSetDestination;
     private Vector2 _touchPosition;
     private double _touchStartTime;
@@ -67,7 +68,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (TouchManager.IsInstanceNull) return;
         TouchManager.Instance.AddCamera(_camera);
         TouchManager.Instance.AddTouchHandler(_touchHandler);
-        TouchManager.Instance.OnTouchBegan += OnTouchBegan;
+        TouchManager.Instance.OnTouchBegan += RememberLatest;
     }
 
     protected override void OnDisabled()
@@ -77,7 +78,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (TouchManager.IsInstanceNull) return;
         if (_camera is not null) TouchManager.Instance.RemoveCamera(_camera);
         TouchManager.Instance.RemoveTouchHandler(_touchHandler);
-        TouchManager.Instance.OnTouchBegan -= OnTouchBegan;
+        TouchManager.Instance.OnTouchBegan -= RememberLatest;
     }
 
     // ---- Collider ----
@@ -97,31 +98,26 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     // ---- Touches ----
 
-    /// <summary>Called for each new touch, wherever it is. The character stops following a hand that has only been resting on the ground.</summary>
-    private void OnTouchBegan(TouchEvent touch)
-    {
-        if (!Input.IsFirstOfHand(touch.FingerId)) return;
-        (_latestTouchId, _latestTouchTime) = (touch.FingerId, Clock.Time);
-        if (!_isTouchActive || Input.HasMoved(_touchId)) return;
-        if (IsHold) StopCharacter();
-        EndTouch();
-    }
+    private void RememberLatest(TouchEvent touch) => _latestTouchId = touch.FingerId;
 
+    /// <summary>The character goes to the latest touch, unless another finger is moving over the ground and leads it.</summary>
+    /// <remarks>Earlier touches can also begin here, because props that only react to taps pass on all longer touches.</remarks>
     public bool FingerBegin(TouchEvent touch)
     {
-        // The touch may not be the latest one, because a prop that only reacts to taps can pass it on.
-        if (!_isTouchActive && touch.FingerId == _latestTouchId) Lead(touch);
+        if (touch.FingerId == _latestTouchId && (!_isTouchActive || !HasMoved(_touchId, _touchPosition))) Lead(touch);
         return true;
     }
 
     public void FingerMove(TouchEvent touch)
     {
         if (IsLeading(touch)) _touchPosition = touch.Position;
-        else if (Input.IsMoving(touch.FingerId) && !IsLeaderMoving) Lead(touch);
+        else if (!_isTouchActive && HasMoved(touch.FingerId, touch.Position)) Lead(touch);
     }
 
+    private bool HasMoved(int touchId, Vector2 position) =>
+        _touchHandler.ClaimedTouches.TryGetValue(touchId, out var start) && Vector2.Distance(start.Position, position) > MinLeadDistance * Display.Main.RenderingSize.Y;
+
     private bool IsLeading(TouchEvent touch) => _isTouchActive && touch.FingerId == _touchId;
-    private bool IsLeaderMoving => _isTouchActive && Input.IsMoving(_touchId);
 
     private void Lead(TouchEvent touch)
     {
@@ -140,12 +136,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     public void FingerEnd(TouchEvent touch)
     {
-        if (!IsLeading(touch))
-        {
-            bool isTap = touch.FingerId == _latestTouchId && Clock.Time - _latestTouchTime < _maxTapDuration;
-            if (!isTap || IsLeaderMoving) return;
-            Lead(touch);                                    // a tap beside a finger that has led the character and rests now
-        }
+        if (!IsLeading(touch)) return;
         if (ActiveNavigator is { } navigator)
         {
             if (IsHold) StopCharacter();
@@ -158,10 +149,11 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         EndTouch();
     }
 
-    /// <summary>The character continues to its destination.</summary>
     public void FingerCancel(TouchEvent touch)
     {
-        if (IsLeading(touch)) EndTouch();
+        if (!IsLeading(touch)) return;
+        if (IsHold) StopCharacter();
+        EndTouch();
     }
 
     /// <summary>Has no effect on a character that is controlled by a cutscene.</summary>

@@ -59,7 +59,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     internal void OnHoldTimeElapsed(ITimer timer)
     {
         timer.Completed -= OnHoldTimeElapsed;
-        if (_holdPointerEventData is { } press)
+        if (_holdPointerEventData is { } press && Input.FindTouch(press.PointerId) is not { IsWholeHand: true })          // a hand only rests on the tray
         {
             _heldOut.Add(press.PointerId);
             _onDraggedOut.Invoke(this, press);

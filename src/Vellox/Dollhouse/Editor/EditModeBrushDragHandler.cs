@@ -30,7 +30,11 @@ public sealed class EditModeBrushDragHandler : Component
         (_patternId, _activeTextureAssetReference) = (id, pattern);
         _activePattern = Content.Load<Texture>(pattern);
         if (e is null) _finger!.PointAt(Display.Main.RenderingSize * new Vector2(0.5f, 0.75f));
-        else _finger!.Follow(e);
+        else
+        {
+            _finger!.Follow(e);
+            if (e.Dragging) Input.Hold(e.PointerId);         // a brush that is dropped by mistake paints the wrong thing
+        }
         _brush!.MoveTo(_finger.LastTouchEvent);
         CoreServices.Get<IDollhouseService>()?.PaintingActive = true;
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(_brush.CameraTargetTransform);

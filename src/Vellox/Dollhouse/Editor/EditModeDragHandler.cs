@@ -11,16 +11,11 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// </remarks>
 public sealed class EditModeDragHandler : Component, ITouchable
 {
-    private const double MinRestSeconds = 1.5;
-    /// <summary>As a fraction of the screen height. A resting hand also moves a little.</summary>
-    private const float MaxRestMovement = 0.04f;
-
     private static readonly int _floorMask = Layers.Mask(["Terrain"]);
 
     private TouchableComponent? _touchComponent;
     private readonly EarlyTouches _earlyTouches = new();
     private int? _fingerId;
-    private (Vector2 Position, double Time) _pickUp;
 
     /// <summary>The latest event of the tracked touch. Still available after its end.</summary>
     public TouchEvent LastTouchEvent { get; private set; }
@@ -33,12 +28,10 @@ public sealed class EditModeDragHandler : Component, ITouchable
         _touchComponent ??= new(this, swallowsTouches: false);
         _touchComponent.RegisterTouchComponent(TouchPriority.Interface4);
         _touchComponent.TouchHandler.HandleMultipleTouch = true;
-        TouchManager.Instance.OnTouchBegan += ReleaseRestingFingers;
     }
 
     protected override void OnDisabled()
     {
-        if (!TouchManager.IsInstanceNull) TouchManager.Instance.OnTouchBegan -= ReleaseRestingFingers;
         _fingerId = null;
         _touchComponent!.UnregisterTouchComponent();
     }
@@ -51,21 +44,6 @@ public sealed class EditModeDragHandler : Component, ITouchable
         int fingerId = Math.Max(0, e.PointerId);
         _fingerId = _touchComponent!.TouchHandler.ClaimedTouches.ContainsKey(fingerId) ? fingerId : null;
         LastTouchEvent = new(fingerId, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved);
-        _pickUp = (e.Position, Clock.UnscaledTime);
-    }
-
-    /// <summary>Returns whether a finger has stayed on the spot where it picked something up some seconds ago.</summary>
-    internal static bool IsResting(Vector2 start, Vector2 position, double seconds) =>
-        seconds >= MinRestSeconds && Vector2.Distance(start, position) < MaxRestMovement * Display.Main.RenderingSize.Y;
-
-    /// <summary>
-    /// Called when another finger touches the screen. A hand that rests on a tray or on a prop seems to hold an item, and the trays would stay hidden. So this
-    /// item is released.
-    /// </summary>
-    private void ReleaseRestingFingers(TouchEvent touch)
-    {
-        if (IsFollowing && !HasLeftTrays && IsResting(_pickUp.Position, LastTouchEvent.Position, Clock.UnscaledTime - _pickUp.Time)) (_fingerId, LastTouchEvent) = (null, LastTouchEvent with { Phase = TouchPhase.Canceled });
-        foreach (var prop in Objects.FindActive<EditModeProp>()) prop.PutDownIfResting();
     }
 
     /// <summary>Acts as if a touch had just ended at this screen position.</summary>

@@ -97,6 +97,13 @@ public sealed class EditModePropDragHandler : Component
     private void Release(EditModeProp prop, TouchEvent touch)
     {
         End();
+        if (!_spawnAtCenterCamera && !_finger!.HasLeftTrays && touch.Phase == TouchPhase.Canceled)
+        {
+            prop.ReturnToInventory();                        // a hand has only rested on the tray
+            prop.SimulateOnTouchEnded(touch);
+            Room!.OnDragEnded(false);
+            return;
+        }
         if (_spawnAtCenterCamera || !_finger!.HasLeftTrays)
         {
             // The prop was tapped in its tray, or released before the finger had left the trays.

@@ -64,7 +64,6 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         foreach (var part in _meshRenderers.OfType<MeshRenderer>()) Sightline.Prepare(part);
         StackingSurfaces = Object.AllInChildren<EditModeStackingSurface>();
         CharacterPropFurniture = Get<CharacterPropFurniture>();
-        DraggableComponent.AcceptsSecondFinger = touch => !IsMeantForAnotherProp(touch);
         if (Proxy?.PaintTextureAssetReference is { } paint) SetPaintByAssetReference(paint, applyTexture: true);
     }
 
@@ -162,7 +161,6 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             BeginDrag();
             if (!IsHeld) return;
         }
-        _press = _press with { FingerId = touch.FingerId };         // another finger may have continued the drag
         base.OnTouchMoved(touch);
     }
 
@@ -222,12 +220,6 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     }
 
     // ---- Release ----
-
-    /// <summary>Puts the prop down if the finger on it has not moved for a while.</summary>
-    public void PutDownIfResting()
-    {
-        if (IsHeld && !_isFromTray && Input.FindTouch(_press.FingerId) is { } touch && EditModeDragHandler.IsResting(_press.Position, touch.Position, Clock.Time - _touchStart)) PutDown();
-    }
 
     public override void OnTouchEnded(TouchEvent touch)
     {

@@ -48,6 +48,34 @@ public sealed class AgeGateHandsTests : IDisposable
         Assert.Equal("opened succeeded Success", string.Join(" ", _fixture.Results));
     }
 
+    [Theory, InlineData(1, false), InlineData(1, true), InlineData(2, false), InlineData(4, false), InlineData(4, true)]
+    public void Parent_can_answer_while_the_hand_of_a_child_shifts_beside_the_age_gate(int fingers, bool rolls)
+    {
+        _fixture.OpenGate();
+        var hand = new RestingHand(_fixture.Play, new(50, 250), fingers, rolls).PutDown();
+        hand.StepFor(2.5f);
+        foreach (char digit in ((IAnswerableChallenge)AgeGateFixture.Gate!.Challenge!).Answer)
+        {
+            Input.Devices.Touches[8] = KeyAt(digit);
+            hand.StepFor(0.1f);
+            Input.Devices.EndTouch(8);
+            hand.StepFor(0.8f);
+        }
+        hand.StepFor(2);
+        Assert.Equal("opened succeeded Success", string.Join(" ", _fixture.Results));
+    }
+
+    [Theory, InlineData(1, false), InlineData(1, true), InlineData(3, false)]
+    public void Hand_that_only_rests_beside_the_age_gate_does_not_close_it(int fingers, bool rolls)
+    {
+        _fixture.OpenGate();
+        var hand = new RestingHand(_fixture.Play, new(50, 250), fingers, rolls).PutDown();
+        hand.StepFor(7);
+        hand.Lift();
+        _fixture.Play.StepFor(1);
+        Assert.Equal("opened", string.Join(" ", _fixture.Results));
+    }
+
     [Fact]
     public void Exit_gate_accepts_a_finger_beside_a_resting_palm_but_no_hand()
     {

@@ -223,6 +223,17 @@ public sealed class TransformableTests : IDisposable
         Assert.Equal(1.5f, target.Transform.LocalScale.X, 1e-3f);
     }
 
+    [Fact]
+    public void Pinch_scaling_works_on_an_object_that_one_finger_has_held_still()
+    {
+        var target = CreateObject();
+        SetTouches(new(0, 0));
+        _play.StepFor(2);
+        SetTouches(new(0, 0), new Vector2(100, 0));
+        SetTouches(new(0, 0), new Vector2(150, 0));
+        Assert.Equal(1.5f, target.Transform.LocalScale.X, 1e-3f);
+    }
+
     [Theory, InlineData(false), InlineData(true)]
     public void Pinch_scaling_works_after_another_object_was_hidden_or_destroyed(bool isDestroyed)
     {

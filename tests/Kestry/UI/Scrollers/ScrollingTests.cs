@@ -77,7 +77,7 @@ public sealed class ScrollingTests
     [InlineData("scrolls there and back", "finished")]
     [InlineData("scrolls beyond the end", "finished")]       // the list can't move any farther, but this is no tap either
     [InlineData("leaves the list sideways", "finished")]
-    [InlineData("taps during another touch", "")]
+    [InlineData("taps with several fingers", "tap2")]
     [InlineData("taps while the list is hidden", "")]
     public void List_distinguishes_taps_from_scrolling(string touch, string events)
     {

@@ -37,7 +37,6 @@ public class ExitGateChallenge : AgeGateChallenge
     {
         ChallengeButtons.Clear();
         ChallengeButtons.AddRange(ui.ShownButtons);
-        foreach (var button in ChallengeButtons) button.RequiresSingleFinger = true;             // a hand could soon touch the right one
     }
 
     public override void Reset()

@@ -33,7 +33,6 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
     {
         ShapeButtons.Clear();
         ShapeButtons.AddRange(ui.ShownButtons);
-        foreach (var button in ShapeButtons) button.RequiresSingleFinger = true;             // a hand could soon touch the right one
     }
 
     public override void Reset()

@@ -50,8 +50,6 @@ public class FingerComponent : Component
 
     private void FollowTouch()
     {
-        if (!IsActive || (_camera != null ? _camera : Camera.Main) is not { } camera) return;
-        for (int i = 0; i < Input.TouchCount; i++)
-            if (Input.GetTouch(i) is var touch && touch.Id == FingerId) Transform.Position = camera.PointUnder(touch.Position, Position);
+        if (IsActive && (_camera != null ? _camera : Camera.Main) is { } camera && Input.Devices.Touches.TryGetValue(FingerId, out var position)) Transform.Position = camera.PointUnder(position, Position);
     }
 }

@@ -1,6 +1,7 @@
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Tracks all touches on the screen, and assigns them to the object that is being moved, rotated or scaled.</summary>
+/// <summary>Tracks all fingers on the screen, and assigns them to the object that is being moved, rotated or scaled.</summary>
+/// <remarks>Reads the touch screen directly, because two fingers of a hand, which can turn an object, are a single touch for <see cref="Input"/>.</remarks>
 public class FingerController : Component
 {
     public const int MaxFingerCount = 5;
@@ -28,17 +29,14 @@ public class FingerController : Component
     /// <summary>Starts tracking new touches, and stops tracking those that have ended. Can be called more than once per frame.</summary>
     public void UpdateFingers()
     {
-        for (int i = 0; i < Input.TouchCount; i++)
-        {
-            var touch = Input.GetTouch(i);
-            if (touch.Phase == TouchPhase.Began) Begin(touch.Id);
-            else if (touch.Phase is TouchPhase.Ended or TouchPhase.Canceled) End(touch.Id);
-        }
+        foreach (int id in Input.Devices.Touches.Keys) Begin(id);
+        foreach (int id in _active.Keys)
+            if (!Input.Devices.Touches.ContainsKey(id)) End(id);
     }
 
     private void Begin(int id)
     {
-        if (Input.TouchCount > MaxFingerCount || _active.ContainsKey(id) || !_inactive.TryDequeue(out var finger)) return;
+        if (_active.ContainsKey(id) || !_inactive.TryDequeue(out var finger)) return;
         finger.SetFingerId(id);
         _available.Add(finger);
         _active[id] = finger;

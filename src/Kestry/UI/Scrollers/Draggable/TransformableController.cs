@@ -143,7 +143,8 @@ public class TransformableController : Subject, ITouchable
             CheckForSecondFinger();
         }
         bool isAccepted = DraggableObject?.OnTouchBegan(touch) ?? true;
-        if (!isAccepted) Reset();
+        if (isAccepted) Input.Hold(touch.FingerId);          // one finger may hold the object still while the other one turns it
+        else Reset();
         PlaySound(SfxTouchBegin);
         NotifyObservers(s_start);
         return isAccepted;
