@@ -568,9 +568,8 @@ public sealed class RenderingTests : IDisposable
             """);
         const int imageBytes = 960 * 960 * 4;
         CreateUICamera();
-        play.Step();
-        long unusedBytes = Counters.Read("Used Textures Bytes"), allocatedBytes = 0;
         var service = new LoadingScreenService(Resources.Load<LoadingScreenDescriptorAsset>("Screens/Mark")!);
+        long allocatedBytes = 0;                            // in the frame that has allocated most
         for (int journey = 0; journey < 2; journey++)
         {
             allocatedBytes = 0;
@@ -580,11 +579,12 @@ public sealed class RenderingTests : IDisposable
                 long before = GC.GetAllocatedBytesForCurrentThread();
                 play.Step();
                 allocatedBytes = Math.Max(allocatedBytes, GC.GetAllocatedBytesForCurrentThread() - before);
-                return Counters.Read("Used Textures Bytes") >= unusedBytes + imageBytes;
+                return PixelAt(0, 0) != Color.Black;
             });
+            long usedBytes = Counters.Read("Used Textures Bytes");
             service.HideScreen();
             play.StepFor(100, delta: 1);
-            Assert.InRange(Counters.Read("Used Textures Bytes"), 0, unusedBytes + imageBytes / 2);
+            Assert.InRange(usedBytes - Counters.Read("Used Textures Bytes"), imageBytes, usedBytes);
         }
         Assert.InRange(allocatedBytes, 0, imageBytes / 2);
     }
