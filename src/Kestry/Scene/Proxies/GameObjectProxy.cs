@@ -6,6 +6,9 @@ namespace Kestry.Proxies.GameObjects;
 /// <remarks>The template's root has to be inactive, so that <c>OnWake</c> of the copy is not called before the copy is shown.</remarks>
 public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyData, new()
 {
+    /// <summary>An object that is moved by less than this still counts as resting. In metres and degrees.</summary>
+    private const float RestingDistance = 0.01f, RestingAngle = 1;
+
     // The loaded object. It is copied together with the proxy, so that the new proxy has something to show until its own object is loaded.
     [Authored] private SceneObject? _shown;
 
@@ -51,11 +54,17 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
     /// <summary>Saves the position of the instance, relative to the proxy's parent. The player moves the instance, not the proxy.</summary>
     public override void SetSaveData()
     {
+        var (savedPosition, savedRotation) = (Data.Position, Data.Rotation);
         base.SetSaveData();
-        if (Instance is not { } instance) return;
-        var parent = Transform.Parent;
-        Data.Position = parent is null ? instance.Transform.Position : parent.ToLocal(instance.Transform.Position);
-        Data.Rotation = (parent is null ? instance.Transform.Rotation : Quaternion.Conjugate(parent.Rotation) * instance.Transform.Rotation).ToEuler();
+        if (Instance is { } instance)
+        {
+            var parent = Transform.Parent;
+            Data.Position = parent is null ? instance.Transform.Position : parent.ToLocal(instance.Transform.Position);
+            Data.Rotation = (parent is null ? instance.Transform.Rotation : Quaternion.Conjugate(parent.Rotation) * instance.Transform.Rotation).ToEuler();
+        }
+        // Physics slightly moves resting objects during each visit. If their saved position changed each time, all files would be written again.
+        if (Vector3.Distance(savedPosition, Data.Position) < RestingDistance && Maths.Angle(Maths.FromEuler(savedRotation), Maths.FromEuler(Data.Rotation)) < RestingAngle)
+            (Data.Position, Data.Rotation) = (savedPosition, savedRotation);
     }
 
     public override void UpdateProxyPosition()
