@@ -11,10 +11,12 @@ internal sealed unsafe class Shadows
 {
     private const float Margin = 3;                         // metres that the camera can move before static objects are redrawn
     private const float HalfDepth = 40;                     // metres; half of the distance between the near and the far plane of the shadow map
+    private const float MaxLag = 0.06f;                     // metres; an object that moves farther away from the sun would be in its own old shadow, see the bias in toy.fs
 
     private readonly VisibleSet visibleSet = new();
     private readonly List<Patch> patches = [];              // areas of combinedMap to restore from staticMap before the next drawing, for example because they contain the shadows of moving objects
     private readonly HashSet<Renderer> fading = [];         // static objects that become transparent because they hide the camera's target; their shadows fade as well
+    private readonly List<(MeshRenderer Prop, Matrix4x4 Placement)> movingProps = [];      // as they were when the shadows of moving objects were last drawn
     private GpuTarget? staticMap, combinedMap;
     private int staticCasters, movingCasters;
     private (Vector3 Center, Vector3 Direction, float Range, int State)? lastKey;
@@ -27,7 +29,10 @@ internal sealed unsafe class Shadows
 
     /// <param name="cameraViewProjection">Only objects whose shadows this camera can see are drawn.</param>
     /// <param name="size">Width and height of the shadow map in pixels.</param>
-    /// <param name="interval">The shadows of moving objects are redrawn once in this number of frames, and whenever those of static objects are.</param>
+    /// <param name="interval">
+    /// The shadows of moving objects are redrawn once in this number of frames, whenever those of static objects are, and while a prop moves so fast that its own
+    /// old shadow would darken it.
+    /// </param>
     /// <param name="sight">Determines which objects become transparent because they hide the camera's target.</param>
     public void Draw(BatchRenderer batchRenderer, Camera camera, in Matrix4x4 cameraViewProjection, SceneLighting lighting, int size, int interval, KeepInSight? sight)
     {
@@ -55,9 +60,13 @@ internal sealed unsafe class Shadows
             MarkAll(patches, size);
             isDue = true;
         }
-        if (!isDue) return;
+        if (!isDue && !IsPropInOwnShadow(direction)) return;
         visibleSet.Gather(RenderPass.DynamicShadows, SunViewProjection, center, direction, camera.CullingMask, isOrthographic: true, cameraViewProjection: cameraViewProjection, sight: sight, fading: fading);
         movingCasters = visibleSet.Items.Length;
+        movingProps.Clear();
+        if (interval > 1)
+            foreach (var (renderer, _, _) in visibleSet.Items)
+                if (renderer is MeshRenderer { IsInWorldSpace: false } prop) movingProps.Add((prop, prop.Transform.LocalToWorld));
         Map = staticMap.Depth;
         if (visibleSet.Batches.Length == 0) return;
         if (combinedMap is null)
@@ -71,6 +80,22 @@ internal sealed unsafe class Shadows
         combinedMap.Begin();
         DrawExceptEdge(batchRenderer, size);
         Map = combinedMap.Depth;
+    }
+
+    /// <summary>Returns whether a part of a prop has moved away from the sun, and into the shadow that the prop cast when the map was last drawn.</summary>
+    private bool IsPropInOwnShadow(Vector3 direction)
+    {
+        foreach (var (prop, before) in movingProps)
+        {
+            if (prop == null || prop.DrawnMesh is not { } mesh) continue;
+            // How far each corner of the bounds has moved towards the sun: a constant part, and one for each axis of the mesh.
+            var change = prop.Transform.LocalToWorld - before;
+            if (change == default) continue;
+            var (center, half) = (mesh.Bounds.Center, mesh.Bounds.Size / 2);
+            var axes = new Vector3(Vector3.Dot(new(change.M11, change.M12, change.M13), direction), Vector3.Dot(new(change.M21, change.M22, change.M23), direction), Vector3.Dot(new(change.M31, change.M32, change.M33), direction));
+            if (Vector3.Dot(Vector3.Transform(center, change), direction) - Vector3.Dot(Vector3.Abs(axes), half) < -MaxLag) return true;
+        }
+        return false;
     }
 
     /// <summary>

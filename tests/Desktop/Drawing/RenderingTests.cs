@@ -447,6 +447,25 @@ public sealed class RenderingTests : IDisposable
         AssertNear(bare, PixelAt(70, 0));
     }
 
+    /// <summary>At the level "Low", the shadows of moving objects are only redrawn in every second frame.</summary>
+    [Fact]
+    public void Fast_prop_is_not_darkened_by_its_own_old_shadow()
+    {
+        Quality.Set(Quality.Find("Low"));
+        CreateStage().Tansy.SetActive(false);
+        var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
+        crate.LocalScale = new(3);
+        play.Step(2);
+        for (int i = 1; i <= 4; i++)
+        {
+            crate.LocalPosition = new(0, 0, 0.2f * i);       // away from the sun, which is behind the camera
+            play.Step();
+            var moving = PixelAt(0, -20);
+            play.Step(2);                                   // the crate stands still, and its shadow has been redrawn
+            AssertNear(PixelAt(0, -20), moving);
+        }
+    }
+
     [Fact]
     public void Shadows_do_not_flicker_while_the_camera_and_other_objects_move()
     {
