@@ -203,26 +203,24 @@ def way_saltmere_bay():
 
 
 def way_flight_show():
-    """The red biplane that stands at the show and on the map. A star would stand for a quest giver."""
+    """The red biplane that stands at the show and on the map, seen from above: its shape stays clear on a small sign. A star would stand for a quest giver."""
     p = Paper(256, 256, GRAIN)
-    p.c.translate(128, 112)
-    p.c.rotate(-.16)                                                  # it climbs
+    p.c.translate(126, 112)
+    p.c.rotate(.6)
 
     def body():
-        p.c.move_to(-60, -10)
-        p.c.curve_to(-20, -20, 20, -22, 40, -16)
-        p.c.curve_to(56, -10, 56, 16, 40, 22)
-        p.c.curve_to(10, 28, -30, 14, -60, 2)
+        p.c.move_to(-16, -44)
+        p.c.curve_to(-12, -56, 12, -56, 16, -44)
+        p.c.curve_to(18, -10, 12, 20, 6, 52)
+        p.c.line_to(-6, 52)
+        p.c.curve_to(-12, 20, -18, -10, -16, -44)
         p.c.close_path()
 
-    p.piece(lambda: p.poly(((-66, -38), (-46, -38), (-28, -6), (-60, -2))), "honey", "paper", thick=3)
-    p.piece(lambda: p.disc(22, 40, 12), "deep", "wood", thick=2)
-    p.piece(body, "coral", "paper", thick=4)
-    for x in (-8, 26):
-        p.line(((x, -44), (x - 4, 8)), "walnut", 6)
-    p.piece(lambda: p.round(-30, -56, 76, 17, 8), "cream", "paper", thick=3)
-    p.piece(lambda: p.round(-34, 4, 76, 17, 8), "cream", "paper", thick=3)
-    p.piece(lambda: p.round(52, -34, 10, 72, 5), "honey", "wood", thick=2)
+    p.piece(lambda: p.round(-26, -62, 52, 9, 4), "honey", "wood", thick=2)         # propeller
+    p.piece(lambda: p.round(-58, -16, 116, 26, 12), "coral", "paper", thick=2)     # lower wing
+    p.piece(lambda: p.round(-28, 36, 56, 18, 8), "cream", "paper", thick=2)        # tail
+    p.piece(body, "coral", "paper", thick=3)
+    p.piece(lambda: p.round(-62, -34, 124, 28, 13), "cream", "paper", thick=4)     # upper wing
     return p
 
 
