@@ -81,6 +81,15 @@ public sealed class FirstVisitTests : IDisposable
         play.StepFor(2.5f);
     }
 
+    /// <summary>Otherwise they would walk out of it, and some would stop in front of the first guide.</summary>
+    [Fact]
+    public void Townsfolk_do_not_start_in_an_area_that_the_tutorial_keeps_free()
+    {
+        var tutorial = Objects.FindFirst<FtuxNavigatableProp>()!.Transform.Parent!;
+        Assert.NotEmpty(tutorial.Object.AllInChildren<Trotlings.NpcExclusionZone>());
+        Assert.All(Objects.FindActive<Trotlings.Proxies.TrotlingProxy>(), proxy => Assert.NotEqual(true, Trotlings.NpcExclusionZone.At(proxy.Transform.Position)?.Transform.IsChildOf(tutorial)));
+    }
+
     [Fact]
     public void Tutorial_leads_from_the_intro_to_the_first_gift_and_runs_only_once()
     {
