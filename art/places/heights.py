@@ -28,6 +28,7 @@ from ground import inside, loop, shrink
 from cloth import hammock
 from landmarks import sky_balloon, telescope, windsock
 from motion import write_toy
+import port  # noqa: F401 (the motions of the doors)
 from seaside import cafe_table
 
 HEIGHTS, TOWN, BEACH, PROP = "Models/Heights/", "Models/Saltmere/", "Models/Beach/", "Models/"
@@ -178,23 +179,24 @@ INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
     "Ring": [("Lantern", -13.4, -8.5, 0, 1), ("Lantern", -4.4, -4.9, 0, 1), ("Lantern", 2.4, -2.6, 0, 1), ("Lantern", 16.6, -2.4, 0, 1), ("Lantern", -14.2, 8.6, 0, 1), ("Lantern", 9.7, 15.9, 0, 1)],
     "Play": [("FeltSun", -14.4, 14.9, -4, 1), ("WindOrgan", -.6, 4.7, 4, 1), ("LiftBasket", -18.3, -9.2, -24, 1), ("BirdBoard", -16.2, -9.0, 14, 1), ("SpyGlass", 17, 10.2, 190, 1.15), ("SkyBalloon", 21.6, -3, 0, 1), ("SkyBalloon", 19, -1.9, 40, .8),
              ("Luggage", 19, -8, 14, 1), ("Windsock", 22.6, -7.4, 0, 1), ("RainJars", -11.8, 14.0, -30, 1), ("Spindles", -18.5, 11.9, 40, 1), ("CafeTable", 16.8, 14.8, 20, 1)],
-    "Touch": [("Door", -3.5, 3.5, 6, 1), ("Door", 2.4, 3.4, -8, 1), ("Door", 4.2, 3.9, -16, .8), ("Door", -17.2, 14.2, 14, 1), ("Floss", -6.0, -1.6, 34, 1)],
+    "Touch": [("CallerPlum", -3.5, 3.74, 6, .98), ("CallerTeal", 2.26, 3.48, -8, .89), ("CallerHoney", 4.25, 4.07, -16, .71), ("CallerCoral", -17.2, 14.38, 14, .93), ("Floss", -6.0, -1.6, 34, 1)],
 }.items() for name, x, z, face, size in spots]
 
+CALLERS = "CallerPlum", "CallerTeal", "CallerHoney", "CallerCoral"  # the neighbours who open the doors of the towers
 WOOLS, DROPS, BREATH = ("F4B6C8", "BFE0F0", "D8C6EE"), ("8FC8E8", "FFFFFF", "9A93C9"), ("FFFFFF", "F6D98A", "E5705C")
 THINGS = {
     "Whirl": answer(3, .6, "Spin", "Whirr", near=1.9), "WhirlSmall": answer(2.4, .55, "Spin", "Whirr", near=1.9), "RainCloud": answer(0, .55, "Rain", "Shower", foot=2),
     **{name: answer(.9, .55, "Squash", "Stars", near=1.1) for name in ("StarFlowers", "StarFlowersRose")}, "Lantern": answer(2.5, .3, "Wobble", "BellFlower1"),
     "FeltSun": answer(3, 1.1, "Rise", "SunSong"), "WindOrgan": answer(2.6, 1, "Play", "Organ"), "LiftBasket": answer(2.4, .7, "Ride", "Creak"), "BirdBoard": answer(2, .8, "Fly", "Flutter", near=1.7), "SpyGlass": answer(1.6, .5, "Swivel", "Swivel"),
     "SkyBalloon": answer(4.6, 1.2, "Hop", "Burner", burst=BREATH, over=1.5), "Luggage": answer(1.1, .6, "Hop", "PutDown"), "Windsock": answer(3, .4, "Turn", "Whirr"), "RainJars": answer(1.3, .8, "Shake", "Drip", burst=DROPS, over=1.3),
-    "Spindles": answer(1.4, .7, "Wobble", "Creak", burst=WOOLS), "CafeTable": answer(2.2, .6, "Wobble", "Clatter"), "Door": answer(1.3, .45, "", "KnockKnock", burst=("F6F1F8",)), "Floss": answer(2.4, .9, "", "Puff", burst=WOOLS, over=1.7),
+    "Spindles": answer(1.4, .7, "Wobble", "Creak", burst=WOOLS), "CafeTable": answer(2.2, .6, "Wobble", "Clatter"), **{name: answer(1.2, .38, "Open", "KnockKnock") for name in CALLERS}, "Floss": answer(2.4, .9, "", "Puff", burst=WOOLS, over=1.7),
     "Hammock": seat(.55, before=(0, 1.0), size=(2.6, 1, .8))
 }
-BORROWED = {"SkyBalloon": TOWN, "Windsock": TOWN, "CafeTable": BEACH, "Hammock": BEACH, "Lantern": PROP}
+BORROWED = {**{name: TOWN for name in CALLERS}, "SkyBalloon": TOWN, "Windsock": TOWN, "CafeTable": BEACH, "Hammock": BEACH, "Lantern": PROP}
 
 
 def model_of(name):
-    """The model of a prop. None if the prop only receives taps for a part of the scenery, such as a door or the roof of the candy stall."""
+    """The model of a prop. None if the prop only receives taps for a part of the scenery, such as the roof of the candy stall."""
     return HEIGHTS + name if name in MODELS else BORROWED[name] + (name.lower() if name == "Lantern" else name) if name in BORROWED else None
 
 
