@@ -187,6 +187,18 @@ public sealed class TraysTests : IDisposable
         Assert.Equal("Furniture_Stool_01 tapped", string.Join(", ", _events));
     }
 
+    [Theory, InlineData(0.2f, "Furniture_Sofa_01 tapped"), InlineData(2, "")]
+    public void Whole_hand_takes_out_an_item_when_it_taps_but_not_when_it_rests(float seconds, string expected)
+    {
+        Give("Furniture", "Furniture_Sofa_01", "Furniture_Stool_01");
+        var position = PositionOf(Open("Furniture"), "Furniture_Sofa_01");
+        for (int finger = 0; finger < 3; finger++) Input.Devices.Touches[finger] = position + new Vector2(25 * finger, -10 * finger);
+        _canvas.Play.StepFor(seconds);
+        for (int finger = 0; finger < 3; finger++) Input.Devices.EndTouch(finger);
+        _canvas.Play.StepFor(0.5f);
+        Assert.Equal(expected, string.Join(", ", _events));
+    }
+
     [Theory, InlineData("Furniture_Sofa_01"), InlineData("Furniture_Sofa_02")]
     public void Dragging_any_tile_sideways_scrolls_the_tray(string id)
     {

@@ -59,11 +59,15 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     internal void OnHoldTimeElapsed(ITimer timer)
     {
         timer.Completed -= OnHoldTimeElapsed;
-        if (_holdPointerEventData is { } press && Input.FindTouch(press.PointerId) is not { IsWholeHand: true })          // a hand only rests on the tray
+        if (_holdPointerEventData is { } press)
         {
-            _heldOut.Add(press.PointerId);
-            _onDraggedOut.Invoke(this, press);
-            _onPointerUp.Invoke(press);
+            if (Input.FindTouch(press.PointerId) is { IsWholeHand: true }) press.EligibleForClick = false;              // a hand only rests on the tray, so lifting it is no tap either
+            else
+            {
+                _heldOut.Add(press.PointerId);
+                _onDraggedOut.Invoke(this, press);
+                _onPointerUp.Invoke(press);
+            }
         }
         CancelHoldTimer();
     }
