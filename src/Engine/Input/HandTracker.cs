@@ -256,9 +256,10 @@ internal sealed class HandTracker
 
     private static bool IsOnObject(Vector2 position) => Input.ReactsInWorld?.Invoke(position) == true || TapSeries.Find(position) is not null;
 
-    /// <summary>
-    /// Returns whether a finger belongs to a hand that has been on the screen for a while. If the hand rests, this is only certain for a finger that lands again.
-    /// </summary>
-    private static bool IsPartOf(Hand hand, Finger finger) =>
-        (hand.IsResting || hand.TouchId is not null || hand.Leader is null) && hand.Fingers.Exists(other => (!hand.IsResting || other.LiftTime is not null) && other.IsNear(finger.Position, FingerWidth));
+    /// <summary>Returns whether a finger belongs to a hand that has been on the screen for a while.</summary>
+    private static bool IsPartOf(Hand hand, Finger finger)
+    {
+        bool isPlaying = !hand.IsResting && (hand.TouchId is not null || hand.Leader is null);
+        return hand.Fingers.Exists(other => (isPlaying || other.LiftTime is not null) && other.IsNear(finger.Position, FingerWidth));
+    }
 }

@@ -110,6 +110,23 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal("0:Began 0:Canceled 2:Began 2:Ended", recorder.Take());
     }
 
+    /// <summary>The first finger that is lifted ends the tap, although the rest of the hand stays on the screen.</summary>
+    [Fact]
+    public void Hand_that_shifts_right_after_it_has_landed_is_one_tap()
+    {
+        for (int i = 0; i < 3; i++) Press(i, here + new Vector2(50 * i, 0), 0.03f);
+        for (int i = 0; i < 3; i++)
+        {
+            Lift(i);
+            play.StepFor(0.1f);
+            Press(i + 3, here + new Vector2(50 * i, 5));
+        }
+        play.StepFor(1);
+        for (int i = 3; i < 6; i++) Lift(i);
+        play.StepFor(0.3f);
+        Assert.Equal("0:Began 0:Ended", recorder.Take());
+    }
+
     [Fact]
     public void Finger_beside_a_resting_hand_drags_from_where_it_landed()
     {
