@@ -146,7 +146,8 @@ public sealed class InputDevices
     private string text = "";
 
     /// <summary>The position of each touch, in pixels from the lower left corner of the screen. The key is the ID of the touch.</summary>
-    public Dictionary<int, Vector2> Touches { get; } = [];
+    /// <remarks>In the order in which they have begun: a hand presses what its first finger hits.</remarks>
+    public OrderedDictionary<int, Vector2> Touches { get; } = [];
     public Vector2 MousePosition { get; set; }
     /// <summary>In the order left, right, middle.</summary>
     public bool[] MouseButtons { get; } = new bool[3];
@@ -160,7 +161,7 @@ public sealed class InputDevices
     /// <summary>Releases everything when the window loses the focus. Touches are canceled, not ended, because the player has not lifted the fingers.</summary>
     public void ReleaseAll()
     {
-        foreach (int id in Touches.Keys) CancelTouch(id);
+        while (Touches.Count > 0) CancelTouch(Touches.GetAt(0).Key);
         HasLostMouse |= Array.IndexOf(MouseButtons, true) >= 0;
         Array.Clear(MouseButtons);
         Keys.Clear();

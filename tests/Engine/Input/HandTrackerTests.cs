@@ -110,6 +110,18 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal("0:Began 0:Canceled 2:Began 2:Ended", recorder.Take());
     }
 
+    [Fact]
+    public void Whole_hand_touches_what_the_first_finger_hits_if_all_land_within_a_frame()
+    {
+        Input.ReactsInWorld = static _ => true;
+        for (int i = 0; i < 4; i++) devices.Touches[i] = there;
+        for (int i = 0; i < 4; i++) devices.EndTouch(i);     // an earlier slap
+        play.StepFor(1);
+        for (int i = 4; i < 8; i++) devices.Touches[i] = here + new Vector2(40 * (i - 4), 0);
+        play.Step();
+        Assert.Equal(here, Input.GetTouch(0).Position);
+    }
+
     /// <summary>The first finger that is lifted ends the tap, although the rest of the hand stays on the screen.</summary>
     [Fact]
     public void Hand_that_shifts_right_after_it_has_landed_is_one_tap()
