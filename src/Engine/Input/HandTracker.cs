@@ -177,8 +177,9 @@ internal sealed class HandTracker
             else
             {
                 if (devices.EndedTouches.TryGetValue(finger.Id, out var end)) finger.MoveTo(end.Position);
-                isCanceled |= end.Phase == TouchPhase.Canceled;
-                (lifted, finger.LiftTime) = (finger, Clock.UnscaledTime);
+                bool isFingerCanceled = end.Phase == TouchPhase.Canceled;
+                isCanceled |= isFingerCanceled;
+                (lifted, finger.LiftTime) = (finger, isFingerCanceled ? double.NegativeInfinity : Clock.UnscaledTime);            // a canceled finger doesn't land again
             }
             if (finger.IsMoving) moving ??= finger;
         }
@@ -260,6 +261,7 @@ internal sealed class HandTracker
     private static bool IsPartOf(Hand hand, Finger finger)
     {
         bool isPlaying = !hand.IsResting && (hand.TouchId is not null || hand.Leader is null);
-        return hand.Fingers.Exists(other => (isPlaying || other.LiftTime is not null) && other.IsNear(finger.Position, FingerWidth));
+        bool mayShift = hand.IsResting || hand.IsWhole;      // its fingers land again where they were lifted a moment ago
+        return hand.Fingers.Exists(other => (isPlaying || mayShift && other.LiftTime is not null) && other.IsNear(finger.Position, FingerWidth));
     }
 }
