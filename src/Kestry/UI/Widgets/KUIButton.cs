@@ -12,6 +12,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     /// <summary>Whether dragging a touch off the button, or touching it with the whole hand, also presses it: small children do both.</summary>
     /// <remarks>Leave this off for buttons that quit the game or are meant for adults. They have to be tapped.</remarks>
     [Authored] public bool ClickOnDrag;
+    /// <summary>A longer press is ignored. For areas on which a hand may only be resting, such as the one around a dialog.</summary>
+    [Authored] public float MaxPressSeconds = float.PositiveInfinity;
     [Authored] private KUIText? _text = null;
     [Authored] private bool _isTextStyled = true;
     [Authored] private ColorBlock _textColors = ColorBlock.Default;
@@ -108,7 +110,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         base.OnPointerExit(e);
         _isPointerInside = false;
         // Dragging a touch off the button presses it, unless the touch scrolls a list (DragObject), or the button has moved, not the touch (IsMoving).
-        if (ClickOnDrag && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object) PressByDrag(e);
+        if (ClickOnDrag && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object && AcceptsPress(e)) PressByDrag(e);
         ShowColors(SelectionState.Normal);
         Raise(Deselected);
         KUIEventSystem.SetSelected(null);
@@ -178,7 +180,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     private static bool IsInputEnabled => EventSystem.Current is { Enabled: true };
 
-    private bool AcceptsPress(PointerEvent e) => IsInputEnabled && (ClickOnDrag || Input.FindTouch(e.PointerId) is not { IsWholeHand: true });
+    private bool AcceptsPress(PointerEvent e) => IsInputEnabled && Clock.UnscaledTime <= e.ClickTime + MaxPressSeconds && (ClickOnDrag || Input.FindTouch(e.PointerId) is not { IsWholeHand: true });
 
     private static bool IsTap(PointerEvent e) => EventSystem.Current is KUIEventSystem system && Vector2.Distance(e.PressPosition, e.Position) < system.DragThreshold;
 

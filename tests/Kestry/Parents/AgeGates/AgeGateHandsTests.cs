@@ -65,12 +65,12 @@ public sealed class AgeGateHandsTests : IDisposable
         Assert.Equal("opened succeeded Success", string.Join(" ", _fixture.Results));
     }
 
-    [Theory, InlineData(1, false), InlineData(1, true), InlineData(3, false)]
-    public void Hand_that_only_rests_beside_the_age_gate_does_not_close_it(int fingers, bool rolls)
+    [Theory, InlineData(1, false, 1), InlineData(1, false, 7), InlineData(1, true, 3), InlineData(3, false, 1), InlineData(3, false, 7)]
+    public void Hand_that_only_rests_beside_the_age_gate_does_not_close_it(int fingers, bool rolls, float seconds)
     {
         _fixture.OpenGate();
         var hand = new RestingHand(_fixture.Play, new(50, 250), fingers, rolls).PutDown();
-        hand.StepFor(7);
+        hand.StepFor(seconds);
         hand.Lift();
         _fixture.Play.StepFor(1);
         Assert.Equal("opened", string.Join(" ", _fixture.Results));
