@@ -76,6 +76,8 @@ public static class Scribe
     public static void Finish()
     {
         Gather();
+        // Check this only once: if the disk doesn't respond, each check takes two seconds.
+        if (App.IsDataReplaced) return;
         for (int tries = 1; !WriteAll() && tries < FinalTries; tries++) SafeFile.Pause();
     }
 
@@ -115,7 +117,7 @@ public static class Scribe
             if (isWriting) return;                           // the thread that is already writing will also write the new data
             isWriting = true;
         }
-        FrameLoop.Work(WriteAll, static isFinished =>
+        FrameLoop.Work(WriteUnlessReplaced, static isFinished =>
         {
             if (isFinished) return;
             retryTime = Clock.UnscaledTime + RetryDelay;
@@ -123,16 +125,19 @@ public static class Scribe
         }, priority: int.MaxValue);
     }
 
+    /// <summary>Like <see cref="WriteAll"/>, but writes nothing and returns false while the player's data is missing or replaced by other data.</summary>
+    private static bool WriteUnlessReplaced()
+    {
+        if (!App.IsDataReplaced) return WriteAll();
+        SafeFile.LogFailure(App.PersistentFolder, new IOException("the saved data was deleted or replaced"));
+        isDiskFull = false;
+        lock (pending) isWriting = false;
+        return false;
+    }
+
     /// <summary>Writes all pending files in order, and returns false if some of them could not be written.</summary>
     private static bool WriteAll()
     {
-        if (App.IsDataReplaced)
-        {
-            SafeFile.LogFailure(App.PersistentFolder, new IOException("the saved data was deleted or replaced"));
-            isDiskFull = false;
-            lock (pending) isWriting = false;
-            return false;
-        }
         var failed = new HashSet<PendingWrite>();
         bool hasSpace = true;
         lock (diskLock)

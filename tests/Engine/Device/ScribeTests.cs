@@ -73,6 +73,24 @@ public sealed class ScribeTests
     }
 
     [Fact]
+    public void Quitting_takes_only_a_few_seconds_if_the_disk_does_not_respond()
+    {
+        using var play = new Play();
+        Assert.NotEmpty(App.DeviceId);
+        string[] unreadable = [PathOf("DeviceId"), PathOf("DeviceId.backup")];
+        foreach (var path in unreadable)
+        {
+            File.Delete(path);
+            Directory.CreateDirectory(path);                 // reading a folder fails, like reading a file on a network drive that is gone
+        }
+        Scribe.Write(PathOf("Toys"), [1], static (_, _) => throw new IOException("The network drive doesn't respond"));
+        var watch = System.Diagnostics.Stopwatch.StartNew();
+        Scribe.Finish();
+        Assert.InRange(watch.Elapsed.TotalSeconds, 0, 20);
+        foreach (var path in unreadable) Directory.Delete(path);
+    }
+
+    [Fact]
     public void Saving_continues_when_the_folder_is_back()
     {
         using var play = new Play();
