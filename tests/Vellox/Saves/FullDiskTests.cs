@@ -13,6 +13,7 @@ public sealed class FullDiskTests
         play.StepUntil(static () => Objects.FindFirst<DialogPanel>() is not null);
         Assert.Contains("enough space", Message);
         play.Tap("OK");
+        play.AwaitView("VideoPlayer");                       // the game starts nevertheless
         FillDisk();
         play.StepFor(5);
         Assert.Null(Objects.FindFirst<DialogPanel>());
