@@ -89,7 +89,7 @@ public static class App
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                return false;                               // another program is using the files, so they still exist
+                return false;                               // the files can't be read, for example because another program is using them; so nothing shows that they were deleted
             }
         }
     }

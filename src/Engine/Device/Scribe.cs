@@ -129,7 +129,7 @@ public static class Scribe
     private static bool WriteUnlessReplaced()
     {
         if (!App.IsDataReplaced) return WriteAll();
-        SafeFile.LogFailure(App.PersistentFolder, new IOException("the saved data was deleted or replaced"));
+        Log.WarnOnce($"{App.PersistentFolder}: the saved data was deleted or replaced while the game was running; nothing is saved until it is back");
         isDiskFull = false;
         lock (pending) isWriting = false;
         return false;

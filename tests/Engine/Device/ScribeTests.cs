@@ -103,6 +103,11 @@ public sealed class ScribeTests
         Directory.Move(elsewhere, App.UserFolder);
         play.StepFor(2);
         Assert.Equal([1], File.ReadAllBytes(PathOf("Toys")));
+
+        Directory.CreateDirectory(PathOf("Coins.new"));      // makes writing fail
+        Write("Coins", 1);
+        play.Step(3);
+        Assert.Contains(play.LogLines, static line => line.Contains("Coins cannot be written"));
     }
 
     [Fact]
