@@ -1,4 +1,5 @@
 using Kestry.Characters;
+using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Tests;
 
@@ -48,6 +49,28 @@ public sealed class FollowThroughTests : IDisposable
         Assert.InRange(lifted, 10, standing * 3);
         play.StepFor(1);
         foreach (var hoof in hooves) Assert.InRange((SoleOf(hoof) - body.Position).Length(), 0.2f, 0.32f);
+    }
+
+    /// <summary>Otherwise a gardener would lift its hoof while it digs, and stamp after each gesture.</summary>
+    [Theory, InlineData("Townsfolk/GardeningMare", null), InlineData("Friends/Garrow", IdleGesture.Wave), InlineData("Friends/Garrow", IdleGesture.Giggle)]
+    public void Standing_character_moves_its_hooves_as_animated(string template, IdleGesture? gesture)
+    {
+        var bodies = new Transform[2];
+        for (int i = 0; i < bodies.Length; i++)
+        {
+            var character = Objects.Copy(Resources.Load<SceneObject>(template)!);
+            character.Get<FollowThrough>()!.Enabled = i == 0;
+            character.SetActive(true);
+            bodies[i] = character.Transform;
+        }
+        play.StepFor(0.5f);
+        if (gesture is { } chosen)
+            foreach (var character in bodies) character.Object.InChildren<Animator>()!.PlayGesture(chosen);
+        for (int frame = 0; frame < 120; frame++)
+        {
+            play.Step();
+            Assert.InRange(Vector3.Distance(bodies[0].FindBelow("hoof.L")!.Position, bodies[1].FindBelow("hoof.L")!.Position), 0, 0.02f);
+        }
     }
 
     [Fact]

@@ -9,6 +9,7 @@ public sealed class FollowThrough : Component
 {
     private const float MaxFrame = 1 / 20f;                 // seconds; the springs become unstable in longer frames
     private const float MaxJump = 0.5f;                     // metres; a body that moves farther in one frame has been placed elsewhere
+    private const float SecondsToStand = 0.25f;             // after a walk, until the animation has moved all hooves to where they are while the character stands
     private const float ViewMargin = 0.3f;                  // size of the area around the screen in which characters still move, as a fraction of the screen
     private const float MaxDip = 0.05f;                     // metres by which the hips can sink, so that spread legs reach the ground
 
@@ -26,6 +27,7 @@ public sealed class FollowThrough : Component
     private Transform? hips;
     private Vector3 lastPosition, lastForward, animatedHips, shownHips;
     private float dip;                                      // metres by which the hips are lower than in the animation
+    private float secondsSinceWalk;
     private int stateHash;
     private bool canPlant, isInView;
 
@@ -62,8 +64,10 @@ public sealed class FollowThrough : Component
         (lastPosition, lastForward) = (position, forward);
         bool isPlaced = wasSkipped || movement.Length() > MaxJump;
         if (isPlaced) (movement, turn) = (Vector3.Zero, 0);
+        bool isWalking = _body.GetFloat(walkParameter) > 0.01f;
+        secondsSinceWalk = isWalking ? 0 : secondsSinceWalk + delta;
         if (legs.Count > 0 && hips is not null)
-            MoveLegs(hips, new() { Position = position, Movement = movement, TurnSpeed = turn / delta, Delta = delta, IsPlaced = isPlaced, IsWalking = _body.GetFloat(walkParameter) > 0.01f, CanPlant = CanPlantHooves(_body) });
+            MoveLegs(hips, new() { Position = position, Movement = movement, TurnSpeed = turn / delta, Delta = delta, IsPlaced = isPlaced, IsWalking = isWalking, IsStanding = secondsSinceWalk > SecondsToStand, CanPlant = CanPlantHooves(_body) });
         foreach (var bone in looseBones) bone.Swing(delta, isPlaced);
     }
 
@@ -98,6 +102,8 @@ public sealed class FollowThrough : Component
         /// <summary>True if the character has not walked to its position, but was placed there.</summary>
         public required bool IsPlaced { get; init; }
         public required bool IsWalking { get; init; }
+        /// <summary>False while the character walks, and until the animation of its last step has ended.</summary>
+        public required bool IsStanding { get; init; }
         public required bool CanPlant { get; init; }
 
         /// <summary>True if the character makes steps, but does not move, for example because it is blocked.</summary>
@@ -176,7 +182,8 @@ public sealed class FollowThrough : Component
             }
             else
             {
-                offset -= motion.IsOnSpot ? turnVelocity * motion.Delta : (animated - lastAnimated).WithY(0) - (motion.IsWalking ? default : motion.Movement);
+                // A standing character can move a hoof over the ground on purpose, for example to dig. Only the turn of its body must not move the hoof.
+                offset -= motion.IsStanding || motion.IsOnSpot ? turnVelocity * motion.Delta : (animated - lastAnimated).WithY(0) - (motion.IsWalking ? default : motion.Movement);
                 float limit = motion.IsWalking ? MaxStride : turnSpeed > 0.05f ? MaxTwist : MaxRest;
                 if (offset.Length() > limit && Vector3.Dot(offset, turnVelocity) <= 0 && !IsOtherPairRising(legs)) (stepStart, progress) = (animated + offset, 0);
             }
