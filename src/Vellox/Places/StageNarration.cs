@@ -41,7 +41,7 @@ public sealed class StageNarration : Narration
     private int _chooseFriendCount;
     private double _silentUntil;
     private bool _hasSuggestedProps;
-    /// <summary>After <see cref="_goToRoom"/> or <see cref="_help"/>, this number of other suggestions comes first.</summary>
+    /// <summary>Number of other suggestions to play before <see cref="_goToRoom"/> or <see cref="_help"/> may be played again.</summary>
     private int _ideasUntilTask;
     /// <summary>Index of the next suggestion. It is kept when the player travels. Otherwise, a player who travels often would only hear the first ones.</summary>
     private static int s_nextIdeaIndex;
@@ -135,8 +135,8 @@ public sealed class StageNarration : Narration
     }
 
     /// <summary>
-    /// Scales the star instead of rotating it, because a rotation of such a small, round object would hardly be visible. The effect is strong, so that the star
-    /// stands out from other stars.
+    /// Rotates a control, but scales the star above an NPC, because a rotation of such a small, round object would hardly be visible. The effect is strong, so that
+    /// the star stands out from other stars.
     /// </summary>
     protected override Tween Wobble(Transform target) => target is LayoutRect ? base.Wobble(target) : target.PunchScale(new(0.7f, 0.7f, 0), 1.5f, vibrato: 3, elasticity: 0.2f);
 
