@@ -20,7 +20,7 @@ TOKENS = ROOT / "art/sprites/FlightShow"
 
 START = -4.4, -.3                 # the end of the springboard, where Wrenna waits
 CENTRE = .2, -1.7                 # the top of the drum on which she lands and takes her bow; it is behind all figures
-SEAT = 4                          # to the right of it sits the player's friend; Wrenna only flies above that place
+SEAT = 4                          # the player character sits to the right of this position, so Wrenna stays above height 0 there
 MIDDLE, WIDE, HIGH = (.35, .3), 7, 4.5
 STEP = .25                        # metres between two points of a path
 SHORT = .35                       # metres from the end at which a figure counts as traced: small fingers do not go to the very end
@@ -132,7 +132,7 @@ def fit_to_stage(line, step, short=0):
 # ---- how Wrenna flies -----------------------------------------------------------------------------------
 
 def bend(a, out, b, into):
-    """From one point to another, leaving and arriving in given directions. The curve is as wide as possible without touching the player's friend."""
+    """From one point to another, leaving and arriving in given directions. The curve is as wide as possible without touching the player character."""
     a, b, out, into = (np.array(p, float) for p in (a, b, out, into))
     pull = max(.8, np.hypot(*(b - a)) * .5)
     t = np.linspace(0, 1, 200)[:, None]

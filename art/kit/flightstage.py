@@ -139,7 +139,7 @@ GUESTS = [
     (Look("A893C4", "cream", "honey", "cream", "deep", STAR, feathers, tail_plume, (kerchief,)), 0),
 ]
 
-# The game hides the friend that the player has chosen, because it watches from a drum. So each of them is an object of its own.
+# Guests that are objects of their own, by their index in GUESTS. The game hides the player character in the audience, because it watches from a drum.
 FRIENDS = {4: "Garrow", 5: "Tansy", 6: "Coralie", 7: "Brisa"}
 
 

@@ -28,7 +28,7 @@ from ground import inside, loop, shrink
 from cloth import hammock
 from landmarks import sky_balloon, telescope, windsock
 from motion import write_toy
-import port  # noqa: F401 (the motions of the doors)
+import port  # noqa: F401 (adds the motions of the doors to MOTIONS)
 from seaside import cafe_table
 
 HEIGHTS, TOWN, BEACH, PROP = "Models/Heights/", "Models/Saltmere/", "Models/Beach/", "Models/"

@@ -35,7 +35,7 @@ internal sealed class CommandLine
         return options.GetValueOrDefault(option);
     }
 
-    /// <summary>Lists the options and ends the program if "--help" is given, or an argument that doesn't exist.</summary>
+    /// <summary>Lists the options and ends the program if the command line contains "--help" or an unknown argument.</summary>
     public void Check()
     {
         var help = "Arguments: the name of the scene to start with, and any of these options:" + string.Concat(documented.Select(static option => $"\n  {option.Example,-17} {option.Effect}"));

@@ -58,7 +58,7 @@ public sealed class DesktopApp
     }
 
     /// <summary>Returns whether the command line contains an option, so that an app can have options of its own.</summary>
-    /// <remarks>Call this before <see cref="Run"/>, which ends the program if there are options that nothing has asked for.</remarks>
+    /// <remarks>Call this before <see cref="Run"/>. Otherwise, that method reports the option as unknown and ends the program.</remarks>
     public bool Has(string option) => commandLine.Find(option) is not null;
 
     /// <summary>Runs the app until it is closed. If it is already running, brings the existing window to the front instead.</summary>

@@ -185,7 +185,7 @@ internal sealed unsafe class Window : IDisposable
 
     private void LimitFrameRate()
     {
-        // By default, the limit is a little above the monitor's refresh rate, so that it has no effect if vertical synchronisation works.
+        // By default, the limit is the monitor's refresh rate. With vertical synchronisation, it is a little higher, so that it has no effect if that works.
         float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(UsualFrameRate, RefreshRate) * (HasVerticalSync ? 1.1f : 1);
         // If a frame begins a little late, the next one is on time again. If these delays added up, the monitor would show an image twice every few seconds.
         long now = (long)SDL_GetTicksNS(), interval = (long)(1e9 / limit);

@@ -29,7 +29,7 @@ public sealed class ProgramTests
     [InlineData("levl=Low", 1, "There is no option \"levl\" (is \"level\" meant?).\nArguments: ")]
     [InlineData("level=Hgh", 1, "There is no level \"Hgh\" (is \"High\" meant?).\nArguments: ")]
     [InlineData("Wigdets", 1, "There is no scene \"Wigdets\" (is \"Widgets\" meant?).\nArguments: ")]
-    public void Program_started_with_an_unknown_argument_lists_the_options_and_exits(string argument, int exitCode, string expected)
+    public void Program_lists_its_options_and_exits_for_help_or_an_unknown_argument(string argument, int exitCode, string expected)
     {
         using var folder = new TestContent();
         using var process = Process.Start(new ProcessStartInfo(Path.Combine(AppContext.BaseDirectory, "Pairs"), [argument, "player=" + folder.Path]) { RedirectStandardOutput = true, RedirectStandardError = true })!;

@@ -25,7 +25,7 @@ namespace Gallery;
 /// <item>"stand=-12,3" moves the character to a position on the ground, "stand=Guide" in front of an object.</item>
 /// <item>"after=Guide" makes the character follow an object from now on.</item>
 /// <item>"back" presses the back key. "hide=PlaceControls" hides an object. "gift=Star,..." earns a gift with these items.</item>
-/// <item>"film=2" takes screenshots for two seconds, 20 a second or as the option "rate" says, to judge an animation.</item>
+/// <item>"film=2" takes screenshots for two seconds, to judge an animation. The option "rate" sets their number per second, by default 20.</item>
 /// <item>"close=3" moves the camera to a distance of three metres from the character in all screenshots from now on.</item>
 /// <item>"photo" takes a screenshot. "weigh" prints the memory usage.</item>
 /// <item>"record" records the sound from now on, if the file is a .wav file. "play=60" plays like a busy child for a minute, while others speak.</item>

@@ -12,7 +12,7 @@ public sealed class RestingHand(Play play, Vector2 position, int fingers, bool r
 
     private readonly Random random = new(3);
     private readonly int[] ids = new int[fingers];
-    private int nextId = 100, shifting;
+    private int nextId = 100, nextFinger;
     private float nextShift;
 
     /// <summary>Puts the hand down, one finger after the other.</summary>
@@ -33,7 +33,7 @@ public sealed class RestingHand(Play play, Vector2 position, int fingers, bool r
         for (float time = 0; time < seconds; time += 1 / 60f)
         {
             for (int finger = 0; finger < fingers; finger++)
-                if (Input.Devices.Touches.ContainsKey(ids[finger])) Input.Devices.Touches[ids[finger]] = PlaceOf(finger);
+                if (Input.Devices.Touches.ContainsKey(ids[finger])) Input.Devices.Touches[ids[finger]] = PositionOf(finger);
             nextShift -= 1 / 60f;
             if (nextShift < 0 && fingers > 0) Shift();
             play.Step();
@@ -51,16 +51,16 @@ public sealed class RestingHand(Play play, Vector2 position, int fingers, bool r
 
     private void Shift()
     {
-        int old = ids[shifting];
-        if (rolls) Land(shifting);
+        int old = ids[nextFinger];
+        if (rolls) Land(nextFinger);
         else Input.Devices.EndTouch(old);
         for (float time = 0; time < (rolls ? OverlapSeconds : GapSeconds); time += 1 / 60f) play.Step();
         if (rolls) Input.Devices.EndTouch(old);
-        else Land(shifting);
-        (shifting, nextShift) = ((shifting + 1) % fingers, interval);
+        else Land(nextFinger);
+        (nextFinger, nextShift) = ((nextFinger + 1) % fingers, interval);
     }
 
-    private void Land(int finger) => Input.Devices.Touches[ids[finger] = nextId++] = PlaceOf(finger) + new Vector2(rolls ? 25 : 0, random.Next(10));
+    private void Land(int finger) => Input.Devices.Touches[ids[finger] = nextId++] = PositionOf(finger) + new Vector2(rolls ? 25 : 0, random.Next(10));
 
-    private Vector2 PlaceOf(int finger) => position + shape[finger] + new Vector2(random.Next(-2, 3), random.Next(-2, 3));
+    private Vector2 PositionOf(int finger) => position + shape[finger] + new Vector2(random.Next(-2, 3), random.Next(-2, 3));
 }

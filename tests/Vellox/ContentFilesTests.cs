@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class ContentFilesTests
 {
-    /// <summary>Several content folders can have one of these files, or a configuration with the same path. The game merges these files.</summary>
+    /// <summary>Files that can exist in several content folders, because the game merges them. Configurations are merged, too.</summary>
     private static readonly HashSet<string> mergedFiles = ["Catalogue.json", "Layers.json", "Tags.json", "XML/Flow.xml"];
 
     [Fact]

@@ -11,7 +11,7 @@ internal sealed unsafe class Shadows
 {
     private const float Margin = 3;                         // metres that the camera can move before static objects are redrawn
     private const float HalfDepth = 40;                     // metres; half of the distance between the near and the far plane of the shadow map
-    private const float MaxLag = 0.06f;                     // metres; an object that moves farther away from the sun would be in its own old shadow, see the bias in toy.fs
+    private const float MaxLag = 0.06f;                     // metres that a prop can move away from the sun before its own old shadow darkens it; a little less than the depth offset in sunlight() of toy.fs
 
     private readonly VisibleSet visibleSet = new();
     private readonly List<Patch> patches = [];              // areas of combinedMap to restore from staticMap before the next drawing, for example because they contain the shadows of moving objects
@@ -88,7 +88,7 @@ internal sealed unsafe class Shadows
         foreach (var (prop, before) in movingProps)
         {
             if (prop == null || prop.DrawnMesh is not { } mesh) continue;
-            // How far each corner of the bounds has moved towards the sun: a constant part, and one for each axis of the mesh.
+            // How far a corner of the bounds has moved towards the sun: the distance of the centre, plus or minus a part for each axis of the mesh.
             var change = prop.Transform.LocalToWorld - before;
             if (change == default) continue;
             var (center, half) = (mesh.Bounds.Center, mesh.Bounds.Size / 2);

@@ -14,7 +14,7 @@ public sealed class AudioDevice : IDisposable
     private const float Gain = 2;                                                               // amplifies the recordings, which are quiet so that many can be mixed; the mixer limits what gets too loud
     private const int MinRetryInterval = 500, MaxRetryInterval = 60_000;                        // milliseconds from one attempt to open a device to the next
     private const int ReopenTimeout = 3000;                                                     // milliseconds without a request before a device is reopened; it can have two seconds of sound in its buffer, so this has to be longer
-    private const int HiddenTimeout = 1000;                                                     // milliseconds after which the device of a hidden window is closed; until then, all sounds fade out
+    private const int HiddenTimeout = 1000;                                                     // milliseconds from hiding the window to closing the device; all sounds fade out in the meantime
     private const int HiddenInterval = 200;                                                     // milliseconds between two checks whether the window is still hidden
     private const int ExitTimeout = 250;                                                        // milliseconds; closing a device usually takes less than 100
 
@@ -56,7 +56,7 @@ public sealed class AudioDevice : IDisposable
     /// <summary>Whether the window is hidden and all sounds have faded out. An open device would still wake the processor a hundred times a second.</summary>
     internal static bool IsUnused => Environment.TickCount64 - Interlocked.Read(ref hiddenSince) > HiddenTimeout;
 
-    /// <summary>Keeps a device open while it is used. After each failure, doubles the time until the next attempt.</summary>
+    /// <summary>Keeps a device open, except while the window is hidden. After each failure, doubles the time until the next attempt.</summary>
     private void RunThread()
     {
         bool hasServer = false;
@@ -80,7 +80,7 @@ public sealed class AudioDevice : IDisposable
         }
     }
 
-    /// <summary>Returns the milliseconds from one attempt to open a device to the next. They start again at the minimum after a device has really played.</summary>
+    /// <summary>Returns the milliseconds between two attempts to open a device: the minimum after a device has played, and not only filled its buffer.</summary>
     /// <param name="samples">Number of samples that the last device has requested.</param>
     internal static int IntervalAfter(int interval, long samples) => samples > MaxLead * AudioClock.SampleRate ? MinRetryInterval : Math.Min(interval * 2, MaxRetryInterval);
 

@@ -16,7 +16,7 @@ internal static unsafe partial class SoundServer
     private const int CheckInterval = 50_000;               // microseconds after which Play checks whether it should stop, if the server sends nothing
     private const int BufferSize = 2048;                    // samples that the server requests in advance: 43 ms, so that a busy machine can provide them in time
 
-    /// <summary>Plays until the device is unused, the server ends, or it no longer requests samples.</summary>
+    /// <summary>Plays until the window has been hidden for a moment, or until the server ends or stops requesting samples.</summary>
     /// <param name="timeout">Milliseconds to wait for the next request.</param>
     /// <returns>False if there is no sound server.</returns>
     public static bool Play(int timeout, ManualResetEventSlim stopEvent)

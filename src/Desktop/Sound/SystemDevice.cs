@@ -14,7 +14,7 @@ internal static unsafe class SystemDevice
 
     private static readonly Lock libraryLock = new();       // in tests, the previous device may still be closing
 
-    /// <summary>Plays until the device is unused, there is none any more, or it stops requesting samples.</summary>
+    /// <summary>Plays until the window has been hidden for a moment, or until the device is disconnected or stops requesting samples.</summary>
     /// <param name="timeout">Milliseconds to wait for the next request.</param>
     public static void Play(int timeout, ManualResetEventSlim stopEvent)
     {

@@ -9,7 +9,7 @@ internal static class Browser
 {
     private const int PortalTimeout = 1000;                 // milliseconds
 
-    /// <summary>Throws an exception if no program opens the address.</summary>
+    /// <summary>Throws an exception if the operating system reports that it can't open the address.</summary>
     public static void Open(Uri address)
     {
         if (OperatingSystem.IsLinux() && !IsPortalResponding) Process.Start("xdg-open", [address.AbsoluteUri]).Dispose();

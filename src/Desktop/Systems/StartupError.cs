@@ -47,7 +47,7 @@ internal static partial class StartupError
     }
 
     /// <summary>Shows a text in the terminal and in a dialog of the system, and waits until the dialog is closed.</summary>
-    /// <param name="english">Shown instead if the dialog lacks the characters of <paramref name="text"/>.</param>
+    /// <param name="english">Shown instead if the dialog can't display the characters of <paramref name="text"/>.</param>
     public static void Show(string text, string english)
     {
         Console.Error.WriteLine(text);

@@ -76,7 +76,8 @@ public static class App
     }
 
     /// <summary>
-    /// True if the player's data was deleted while the program is running, or replaced by other data, such as that of a new start. Saving would then mix both.
+    /// True if the player's data was deleted or replaced while the program is running, for example by a second instance that was started after the deletion. Saving
+    /// would then mix the data of both.
     /// </summary>
     internal static bool IsDataReplaced
     {

@@ -2,10 +2,11 @@ namespace Engine;
 
 /// <summary>Groups the points at which the screen is touched into hands. The rest of the program only sees the hands that play, each as one touch.</summary>
 /// <remarks>
-/// Small children slap the screen with the whole hand, and rest one hand on it while the other one plays. A resting hand is never still: its fingers leave the
-/// screen for a moment, and land again beside their old place. So it is not enough to look at each finger alone:
+/// A hand plays if it touches something on purpose. Small children slap the screen with the whole hand, and rest one hand on it while the other one plays. A
+/// resting hand is never still: its fingers leave the screen for a moment, and land again beside their old place. So it is not enough to look at each finger
+/// alone:
 /// <list type="bullet">
-/// <item>Fingers that land together, side by side, are one hand. So are later ones that land beside a finger of a hand that plays.</item>
+/// <item>Fingers that land together, side by side, are one hand. A finger that lands later, beside one of a hand that plays, belongs to that hand, too.</item>
 /// <item>A hand that has not moved for a while rests. Its touch is cancelled when another hand plays.</item>
 /// <item>A finger that lands beside a resting hand may belong to it. It only plays if it is lifted again soon, or moves away.</item>
 /// </list>
@@ -31,7 +32,7 @@ internal sealed class HandTracker
         private const float MinMovement = 0.05f;             // relative to the height of the screen; a resting finger also trembles
         private const float SlideSpeed = 0.02f;              // screen heights per second; a resting hand slowly slides away
 
-        private Vector2 restingPlace = position;             // follows the finger slowly, so the distance between them tells movements from trembling
+        private Vector2 restingPosition = position;          // follows the finger slowly, so the distance between them tells movements from trembling
 
         public int Id => id;
         public Vector2 Position { get; private set; } = position;
@@ -48,11 +49,11 @@ internal sealed class HandTracker
         public void MoveTo(Vector2 next)
         {
             Position = next;
-            float height = Display.Main.RenderingSize.Y, distance = Vector2.Distance(restingPlace, next);
+            float height = Display.Main.RenderingSize.Y, distance = Vector2.Distance(restingPosition, next);
             IsMoving = distance > MinMovement * height;
-            if (IsMoving) (Origin, LastMoveTime) = (restingPlace, Clock.UnscaledTime);
+            if (IsMoving) (Origin, LastMoveTime) = (restingPosition, Clock.UnscaledTime);
             float step = Math.Max(SlideSpeed * height * Clock.UnscaledDelta, distance - MinMovement * height);
-            restingPlace = step < distance ? Vector2.Lerp(restingPlace, next, step / distance) : next;
+            restingPosition = step < distance ? Vector2.Lerp(restingPosition, next, step / distance) : next;
         }
     }
 
@@ -83,7 +84,7 @@ internal sealed class HandTracker
         public bool IsTap => !HasMoved && !IsResting;
 
         /// <summary>True for a moment after the last finger was lifted, if it may land again. A hand that rests on a button would otherwise press it again and again.</summary>
-        /// <remarks>But a player who hammers on a button lifts each finger soon after it has landed.</remarks>
+        /// <remarks>False for a player who hammers on a button, and so lifts each finger soon after it has landed.</remarks>
         public bool IsInGap => IsHolding ? Fingers.Count > 0 : IsResting && HasBegunOnControl && Fingers.Exists(static finger => finger.LiftTime > finger.LastMoveTime + TapTime);
     }
 
@@ -108,7 +109,7 @@ internal sealed class HandTracker
         return null;
     }
 
-    /// <param name="start">Differs from the position of the finger if the hand plays because that finger has moved.</param>
+    /// <param name="start">Where the touch begins: at the finger or, if the hand plays because this finger has moved, where the movement began.</param>
     private void Begin(Hand hand, Finger finger, Vector2 start)
     {
         int id = finger.Id;
@@ -126,7 +127,7 @@ internal sealed class HandTracker
         EndedTouches[id] = (hand.TouchPosition, phase);
         hand.TouchId = null;
         if (phase == TouchPhase.Canceled) return;
-        // Whatever lands here next is a new touch, also if some fingers of the hand are still on the screen: children pat things with both hands.
+        // The next finger that lands here begins a new touch, even if some fingers of the hand are still on the screen: children pat things with both hands.
         if (hand.IsOnScreen) hand.LastMoveTime = Clock.UnscaledTime;
         else hand.Fingers.Clear();
     }
@@ -146,7 +147,7 @@ internal sealed class HandTracker
     {
         EndedTouches.Clear();
         if (isMousePressed) lastStart = Clock.UnscaledTime;
-        for (int i = hands.Count - 1; i >= 0; i--) Follow(hands[i], devices);                // the latest first, because TakeBack must not hide that it has tapped
+        for (int i = hands.Count - 1; i >= 0; i--) Follow(hands[i], devices);                // the latest hand first, because TakeBack could take over its finger before its tap is noticed
         foreach (var (id, position) in devices.Touches)
             if (!IsKnown(id)) Land(new(id, position));
         hands.RemoveAll(static hand => hand.TouchId is null && hand.Fingers.Count == 0);
@@ -179,7 +180,7 @@ internal sealed class HandTracker
                 if (devices.EndedTouches.TryGetValue(finger.Id, out var end)) finger.MoveTo(end.Position);
                 bool isFingerCanceled = end.Phase == TouchPhase.Canceled;
                 isCanceled |= isFingerCanceled;
-                (lifted, finger.LiftTime) = (finger, isFingerCanceled ? double.NegativeInfinity : Clock.UnscaledTime);            // a canceled finger doesn't land again
+                (lifted, finger.LiftTime) = (finger, isFingerCanceled ? double.NegativeInfinity : Clock.UnscaledTime);            // the finger of a cancelled touch doesn't land again
             }
             if (finger.IsMoving) moving ??= finger;
         }
@@ -197,7 +198,7 @@ internal sealed class HandTracker
         hand.Fingers.RemoveAll(static finger => Clock.UnscaledTime > finger.LiftTime + GapTime);
     }
 
-    /// <summary>A hand that has been ignored so far plays when it moves. If it landed beside a resting hand, it also plays if it was only a tap.</summary>
+    /// <summary>Begins the touch of a hand that was ignored so far, if it moves. A hand that has landed beside a resting one also plays if it has tapped.</summary>
     private void BeginIfPlaying(Hand hand, Finger? moving, Finger? lifted)
     {
         if (moving is { LiftTime: null }) Begin(hand, moving, moving.Origin);
@@ -209,7 +210,7 @@ internal sealed class HandTracker
     {
         hand.TouchPosition = leader.Position + hand.Offset;
         var next = leader.LiftTime is not null ? hand.Fingers.Find(static finger => finger.LiftTime is null) : Clock.UnscaledTime > leader.LastMoveTime + GapTime ? moving : null;
-        // What the hand is holding jumps to the next finger. Everything else stays where it is, because a jump could count as a drag.
+        // If the hand holds something, the touch jumps to the next finger. Otherwise it stays where it is, because a jump could count as a drag.
         if (next is not null) (hand.Leader, hand.Offset) = (next, hand.IsHolding ? default : hand.TouchPosition - next.Position);
     }
 
@@ -245,7 +246,7 @@ internal sealed class HandTracker
         hands.Add(added);
     }
 
-    /// <summary>A hand presses whatever one of its fingers has hit.</summary>
+    /// <summary>Adds a finger to a hand that is still landing. The hand presses the first object that one of its fingers hits.</summary>
     private void LandTogether(Hand hand, Finger finger)
     {
         hand.Fingers.Add(finger);

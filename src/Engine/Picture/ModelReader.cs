@@ -162,7 +162,7 @@ internal static class ModelReader
             else mesh.Uv2 = ReadAttribute("TEXCOORD_1", mesh.Uv2, static accessor => accessor.AsVector2Array());
             mesh.BoneIndices = ReadAttribute("JOINTS_0", mesh.BoneIndices, static accessor => accessor.AsVector4Array());
             mesh.BoneWeights = ReadAttribute("WEIGHTS_0", mesh.BoneWeights, static accessor => accessor.AsVector4Array());
-            // Swaps two corners as ReverseWinding does. Some tools store triangles without indices, or as strips.
+            // Not GetIndices, because some tools store triangles without indices, or as strips. Two corners are swapped, as in ReverseWinding.
             foreach (var (a, b, c) in part.GetTriangleIndices()) triangles.AddRange([firstVertex + a, firstVertex + c, firstVertex + b]);
             firstVertex += count;
 

@@ -21,6 +21,7 @@ public interface ILocalizationService
     /// <summary>Returns the font that replaces the given one in this language, or null if it is not replaced.</summary>
     LocalizedFont? GetFont(Locale locale, Font? font);
     string? GetText(string key, string? defaultValue);
-    /// <summary>The texts in the operating system's language, or in the default language if the app doesn't support that one. Null if it is the current language.</summary>
+    /// <summary>Returns the texts in the operating system's language, or in the default language if the app doesn't support it.</summary>
+    /// <returns>Null if the app already uses this language.</returns>
     IReadOnlyDictionary<string, string>? LoadSystemTexts() => null;
 }

@@ -44,7 +44,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public int MaxTouchesCount { get; set; } = 5;
 
     /// <summary>
-    /// Whether several children can play at the same time. By default, a handler for a single touch only accepts it if it is the only one on the screen.
+    /// Whether several children can play at the same time. By default, a handler for a single touch ignores touches that begin during another one.
     /// </summary>
     public bool HasSeveralPlayers { get; set; }
 

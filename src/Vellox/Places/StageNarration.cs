@@ -140,7 +140,7 @@ public sealed class StageNarration : Narration
     /// </summary>
     protected override Tween Wobble(Transform target) => target is LayoutRect ? base.Wobble(target) : target.PunchScale(new(0.7f, 0.7f, 0), 1.5f, vibrato: 3, elasticity: 0.2f);
 
-    /// <summary>Returns the next suggestion that was not played recently. Null if there is none.</summary>
+    /// <summary>Returns the next suggestion, or null if all were played recently. The one to tap the props is returned once in each stage in any case.</summary>
     private VoiceoverResource? NextIdea()
     {
         var task = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _goToRoom : Star is not null ? _help : null;

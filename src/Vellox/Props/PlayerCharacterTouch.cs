@@ -20,7 +20,7 @@ public sealed class PlayerCharacterTouch : Prop
     /// <summary>Seconds without a touch until the character turns to the camera, and until it waves. Both happen before the camera moves closer.</summary>
     private const float TurnDelay = 1.5f, WaveDelay = 4;
     private const float LookDuration = 4;                       // seconds for which a sitting character looks at the camera
-    private const float MinLookDistance = 0.8f;                 // metres to its destination at which the character stops looking there
+    private const float MinLookDistance = 0.8f;                 // metres; a character that is closer to its destination no longer looks there
     private const float TurnSpeed = 400;                          // degrees per second
     private const float MaxTargetDistance = 2;                          // maximum distance in metres between the character's destination and the touched object
 
@@ -101,7 +101,7 @@ public sealed class PlayerCharacterTouch : Prop
     }
 
     /// <summary>Returns a point in the direction of the character's destination, but far behind it. Returns null shortly before the character arrives.</summary>
-    /// <remarks>The head would pass the destination itself before the body stops there, and look back at it.</remarks>
+    /// <remarks>If the character looked at the destination itself, its head would pass that point before the body stops, and turn back.</remarks>
     private static Vector3? FindPointAhead(Navigator agent)
     {
         var offset = (agent.Destination - agent.Transform.Position).WithY(0);

@@ -5,7 +5,7 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>Shows the character that the player has chosen beside something that happens outside the stage, such as a gift or the flight show.</summary>
+/// <summary>Shows the player character as a spectator of something that happens outside the stage, such as a gift or the flight show.</summary>
 /// <remarks>
 /// The character watches, laughs and hops for joy, and then looks at the player, as a friend would. If there is no character to show, this object is
 /// deactivated, together with what the character would stand on.
@@ -64,7 +64,7 @@ public sealed class Onlooker : Component
     public void Laugh() => _body?.PlayGesture(IdleGesture.Giggle);
 
     /// <summary>Looks at the player for a moment, as if to share the joy or to ask for help, and then watches again.</summary>
-    /// <param name="delay">Seconds until then.</param>
+    /// <param name="delay">Seconds until the character looks at the player.</param>
     public void LookAtPlayer(float delay = 0) => (_secondsUntilLook, _lookSecondsLeft) = (delay, LookDuration);
 
     protected override void Update()

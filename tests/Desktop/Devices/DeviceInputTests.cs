@@ -137,7 +137,7 @@ public sealed class DeviceInputTests : IDisposable
             return window.Area.Position == new Vector2(0, 60);
         });
         Push(new() { motion = new() { type = SDL_EventType.SDL_EVENT_MOUSE_MOTION, x = 320, y = 150 } });
-        Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger: 1, x: 0.5f);              // three quarters down
+        Touch(SDL_EventType.SDL_EVENT_FINGER_DOWN, finger: 1, x: 0.5f);              // at three quarters of the window's height, from the top
         StepFrame();
         Assert.Equal((new(320, 600 - 150 - 60), new(320, 150 - 60)), (Input.MousePosition, Input.GetTouch(0).Position));
     }

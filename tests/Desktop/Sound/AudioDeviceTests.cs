@@ -132,7 +132,7 @@ public sealed class AudioDeviceTests
         AwaitDevice(play);
         var stream = server.Streams;
         server.Suspend(true);
-        StepUntil(play, static () => !AudioOutput.HasDevice);       // asking the server takes long on a busy machine, so the game first has to notice that the device has stopped
+        StepUntil(play, static () => !AudioOutput.HasDevice);       // before reading server.Streams: this takes long on a busy machine, and no frames are stepped meanwhile
         StepUntil(play, () => server.Streams is not "" and var current && current != stream);
         server.Suspend(false);
         AwaitDevice(play);
@@ -191,7 +191,7 @@ public sealed class AudioDeviceTests
 
     /// <summary>Each attempt interrupts the game a little, but headphones that are connected later should soon be heard.</summary>
     [Fact]
-    public void Time_between_attempts_to_open_a_device_doubles_up_to_a_minute_until_one_has_played()
+    public void Interval_between_attempts_to_open_a_device_doubles_until_one_plays()
     {
         int interval = 500;
         var intervals = Enumerable.Range(0, 9).Select(_ => interval = AudioDevice.IntervalAfter(interval, samples: 0)).ToArray();

@@ -34,7 +34,7 @@ public sealed class FilesTests
             Assert.False(Files.AreWhole);                    // a leftover file must not hide that a new one is missing
             content.Write("b/Texts/New.txt", "ne");
             Assert.False(Files.AreWhole);
-            Assert.Empty(Files.At("Texts/New"));             // loading the first part of a library would crash the program
+            Assert.Empty(Files.At("Texts/New"));             // an incomplete file must not be found: loading an incomplete library would crash the program
             content.Write("b/Texts/New.txt", "new");
             Assert.True(Files.AreWhole);
             Assert.Equal("new", Assert.Single(Files.At("Texts/Hello")).ReadText());

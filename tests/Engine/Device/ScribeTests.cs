@@ -59,7 +59,7 @@ public sealed class ScribeTests
     }
 
     [Fact]
-    public void Data_of_a_new_start_is_not_overwritten_by_an_app_that_still_runs_with_deleted_data()
+    public void Running_app_does_not_overwrite_the_data_that_has_replaced_its_own()
     {
         using var play = new Play();
         Assert.NotEmpty(App.DeviceId);

@@ -186,7 +186,7 @@ public sealed class HandTrackerTests : IDisposable
     }
 
     [Theory, InlineData(false, "1:Began 1:Moved 1:Ended 2:Began 2:Moved 2:Ended"), InlineData(true, "1:Began 1:Moved 1:Ended")]
-    public void Drag_that_holds_something_goes_on_if_the_finger_leaves_the_screen_for_a_moment(bool isHeld, string expected)
+    public void Drag_that_holds_something_continues_if_the_finger_briefly_leaves_the_screen(bool isHeld, string expected)
     {
         Press(1, here);
         if (isHeld) Input.Hold(1);

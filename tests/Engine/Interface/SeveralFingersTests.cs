@@ -66,7 +66,7 @@ public sealed class SeveralFingersTests : IDisposable
             Lift(1);
             ui.Play.StepFor(0.1f);
         }
-        Assert.InRange(clicked.Count, 5, 6);                 // the end of the slow tap can't be told from a short gap
+        Assert.InRange(clicked.Count, 5, 6);                 // the second tap follows so soon that it may only continue the slow one
     }
 
     [Fact]
@@ -107,7 +107,7 @@ public sealed class SeveralFingersTests : IDisposable
         Move(0, 1, 20);                                     // both fingers grab the list
         AssertScrolled(100, () => Move(0, 1, 100));
         ui.Play.StepFor(1);
-        AssertScrolled(100, () => Move(1, 1, 100), tolerance: 40);        // it first has to move noticeably
+        AssertScrolled(100, () => Move(1, 1, 100), tolerance: 40);        // this finger first has to move noticeably
         ui.Play.StepFor(1);
         AssertScrolled(100, () => Move(0, 0, 100), tolerance: 40);
         Lift(0);

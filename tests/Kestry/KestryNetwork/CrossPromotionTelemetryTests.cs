@@ -62,7 +62,7 @@ public sealed class CrossPromotionTelemetryTests : IDisposable
 
     /// <summary>The request contains the ID of the player.</summary>
     [Fact]
-    public void Install_attribution_is_only_requested_once_the_parents_have_agreed()
+    public void Install_attribution_is_not_requested_before_the_parents_have_agreed()
     {
         int requests = 0;
         _fixture.Write("Online/Services.asset", """{"type": "OnlineServices", "AttributionURL": "https://who.example/"}""");

@@ -68,7 +68,7 @@ public sealed class TreasureHuntTests : IDisposable
         play.StepUntil(() => item.Transform.IsChildOf(Character!.SceneObject!.Transform), seconds: 1.5f);
     }
 
-    /// <summary>Returns the item. It stays visible, although it is between the camera and its owner.</summary>
+    /// <summary>Takes the item back to its owner, and checks that it stays visible, although it is between the owner and the camera.</summary>
     private void BringBack(TreasureHuntNpcSpotHandler questGiver)
     {
         var body = questGiver.AssociatedItem!.Object.AllInChildren<MeshRenderer>();

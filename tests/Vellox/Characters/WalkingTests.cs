@@ -43,7 +43,7 @@ public sealed class WalkingTests : IDisposable
         Assert.Equal(0, Speed);
     }
 
-    /// <summary>The narrator calls her as fast as the wind.</summary>
+    /// <summary>The narrator says that Brisa is as fast as the wind.</summary>
     [Fact]
     public void Brisa_needs_less_time_for_a_walk_than_the_other_characters()
     {

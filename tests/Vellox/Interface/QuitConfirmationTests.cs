@@ -39,7 +39,7 @@ public sealed class QuitConfirmationTests
             play.Tap(Objects.Find(view)!.Transform.FindBelow("Stop")!.Object);
             play.AwaitView("QuitPrompt");
             play.StepFor(1);
-            Assert.Equal("VO_QUIT_GAME", voices[^1]);      // speaks of the door, which is the icon of both buttons
+            Assert.Equal("VO_QUIT_GAME", voices[^1]);      // this voiceover says "Tap the door", which is the icon of "Leave"
             Assert.Equal(ScreenBounds.Of(Objects.Find("Stay")!)!.Value.Size, ScreenBounds.Of(Objects.Find("Leave")!)!.Value.Size);
             play.Tap("Leave");
         }
@@ -53,7 +53,7 @@ public sealed class QuitConfirmationTests
         play.StepFor(1);
         play.Hand.PressKey(Key.Escape);
         play.AwaitView("QuitPrompt");
-        Assert.Equal("Door", IconName());                    // a house would promise the way back to the town, as in the flight show
+        Assert.Equal("Door", IconName());                    // not a house, because that leads back to the town in the flight show
         play.StepFor(1);
         play.Tap("Leave");
         play.AwaitView("LandingPage");

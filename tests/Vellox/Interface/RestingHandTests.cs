@@ -50,7 +50,7 @@ public sealed class RestingHandTests : IDisposable
         int before = CountProps();
         var hand = new RestingHand(play, Play.PointOf(tiles[0].Object) + new Vector2(0, 40), fingers, rolls).PutDown();
         hand.StepFor(6);
-        TapWithOtherHand(new(640, 500));                     // a single finger has taken its item out, which now returns with the trays
+        TapWithOtherHand(new(640, 500));                     // if only one finger rests on the tray, it has taken an item out; this tap puts the item back
         hand.StepFor(1);
         Assert.Equal(before, CountProps());
         var from = Play.PointOf(tiles[^1].Object);

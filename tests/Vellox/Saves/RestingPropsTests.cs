@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests.Saves;
 public sealed class RestingPropsTests
 {
     [Fact]
-    public void Props_that_nobody_touches_are_not_saved_again()
+    public void Untouched_props_are_not_saved_again()
     {
         using var play = new Play();
         var first = Visit();

@@ -348,7 +348,7 @@ public sealed class NarrationTests : IDisposable
         Expect(65, "VO_IDEA_TOYS", "VO_IDEA_HELLO", "VO_IDEA_FRIEND");
         play.StepFor(0.2f);
         var faces = Objects.Find("Friends")!.Transform;
-        Assert.NotEqual(faces.Rotation, faces.VisualRotation);                // wobbles, because the suggestion is to tap it
+        Assert.NotEqual(faces.Rotation, faces.VisualRotation);                // the button wobbles, because the narrator suggests tapping it
     }
 
     [Fact]

@@ -83,7 +83,7 @@ public sealed class CameraBrain : Component
         ActiveBlend = new() { Duration = DefaultBlend.Duration, Ease = DefaultBlend.Ease };
         blendStart = shown;
         if (IsMissing(outgoing)) return;
-        // The outgoing camera has already moved in this frame. Measured from its new view, the offset would undo that movement, and the picture would stop.
+        // The outgoing camera has already moved in this frame. Measured from its new view, the offset would undo this, and the picture would stand still for a frame.
         var old = lastLiveView;
         blendOffset = new(shown.Position - old.Position, Quaternion.Normalize(shown.Rotation * Quaternion.Conjugate(old.Rotation)), shown.FieldOfView - old.FieldOfView);
     }

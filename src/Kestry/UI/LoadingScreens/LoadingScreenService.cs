@@ -92,7 +92,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         _activeScreen = screen;
         screen.Hidden += OnHidden;
         screen.Shown += OnShown;
-        // If settings refer to the images of this screen, these are already loaded, but their pixels may have been released since they were last shown.
+        // Images that settings refer to are never unloaded, but their pixels are released some time after they were last shown. So read them again first.
         var images = handle.Result!.Scene!.Roots.SelectMany(static root => root.AllInChildren<Image>(inactive: true));
         Texture.ReadReleased(images.Select(static image => image.Texture).OfType<Texture>(), screen.Show);
     }

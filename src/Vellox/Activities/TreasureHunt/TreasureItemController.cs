@@ -214,7 +214,7 @@ public sealed class TreasureItemController : Component, IApproachTarget
         SetCharacterSubscription(false);
         holder.Position = Transform.Position;
         Transform.SetParent(holder);
-        // The close-up fades whatever hides the NPC. The item lies in front of it, and is what this moment is about.
+        // The close-up fades all objects that hide the NPC. The item lies in front of the NPC, but has to stay visible.
         if (Camera.Main?.Get<KeepInSight>() is { OtherTargets: { Count: > 0 } targets }) targets.Add(Transform);
     }
 }

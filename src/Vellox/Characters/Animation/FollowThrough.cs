@@ -3,11 +3,12 @@ using Kestry.Animations;
 namespace Kestry.Vellox.Characters;
 
 /// <summary>
-/// Adds to the animation how the body reacts to its own movement: hooves stay on the ground while the body turns, and step after it. Ears and tail swing.
+/// Lets the parts of a body react to its movement, in addition to the animation: the hooves stay where they are while the body turns, then step to follow it.
+/// Ears and tail swing.
 /// </summary>
 public sealed class FollowThrough : Component
 {
-    private const float MaxFrame = 1 / 20f;                 // seconds; the springs become unstable in longer frames
+    private const float MaxDelta = 1 / 20f;                 // seconds; the springs become unstable in longer frames
     private const float MaxJump = 0.5f;                     // metres; a body that moves farther in one frame has been placed elsewhere
     private const float SecondsToStand = 0.25f;             // after a walk, until the animation has moved all hooves to where they are while the character stands
     private const float ViewMargin = 0.3f;                  // size of the area around the screen in which characters still move, as a fraction of the screen
@@ -53,7 +54,7 @@ public sealed class FollowThrough : Component
     /// <summary>Runs after the animation, because it changes the animated pose.</summary>
     protected override void LateUpdate()
     {
-        float delta = Math.Min(Clock.Delta, MaxFrame);
+        float delta = Math.Min(Clock.Delta, MaxDelta);
         if (delta <= 0 || _body == null) return;
         bool wasSkipped = !isInView;
         isInView = IsInView;
@@ -117,7 +118,7 @@ public sealed class FollowThrough : Component
     /// <param name="end">A point on the bone that swings, relative to the bone.</param>
     private sealed class LooseBone(Transform bone, Vector3 end)
     {
-        private const float Frequency = 15, Damping = 0.28f;    // radians per second, and the ratio to a spring that does not swing at all
+        private const float Frequency = 15, Damping = 0.28f;    // radians per second; damping ratio, 1 for a spring that does not swing at all
         private const float MaxAngle = 38;                  // degrees
 
         private AnimatedRotation rotation;
@@ -149,16 +150,16 @@ public sealed class FollowThrough : Component
     {
         private const float SoleHeight = 0.015f;            // metres; an animated hoof below this height stands on the ground
         private const float MaxOffset = 0.12f;              // metres between the hoof and its animated position
-        // Metres between a standing hoof and its animated position at which the hoof makes a step of its own: while the character walks, turns and stands.
+        // Metres between a standing hoof and its animated position at which the hoof makes a step of its own: while the character walks, turns, or stands still.
         private const float MaxStride = 0.09f, MaxTwist = 0.05f, MaxRest = 0.025f;
         private const float MinStepTime = 0.08f, MaxStepTime = 0.16f, StepHeight = 0.05f;       // seconds, metres
         private const float StepOverlap = 0.6f;             // progress of a step at which the other pair of legs can begin with the next one
-        private const float StrideLength = 0.33f;           // metres that the body moves in each gait while a hoof is on the ground
+        private const float StrideLength = 0.33f;           // metres that the body moves while a hoof is on the ground, the same in every gait
 
         private AnimatedRotation thighRotation, shinRotation;
         private Vector3 offset, lastAnimated;               // from the animated position of the hoof to the real one, and the animated position in the last frame
         private Vector3 stepStart;                          // where the hoof stood before the current step
-        private float progress = 1;                         // of the current step
+        private float progress = 1;                         // of the current step, from 0 to 1
         private bool isInAir;
 
         /// <summary>Moves the leg, and returns how many metres it is too short to reach the ground, or a negative number if it is bent.</summary>
@@ -176,7 +177,7 @@ public sealed class FollowThrough : Component
             else if (progress < 1) height = Step(animated, turnVelocity, turnSpeed, motion.Delta);
             else if (isInAir)
             {
-                // Lands ahead of its position in the animation, so that it is below the body in the middle of the time on the ground.
+                // The hoof lands ahead of its position in the animation, so that it is below the body in the middle of its time on the ground.
                 float timeOnGround = StrideLength * motion.Delta / Math.Max(motion.Movement.Length(), 1e-3f);
                 offset = Vector3.Lerp(offset, Shorten(turnVelocity * (timeOnGround / 2)), 1 - MathF.Exp(-14 * motion.Delta));
             }
@@ -227,7 +228,7 @@ public sealed class FollowThrough : Component
             return missing;
         }
 
-        /// <summary>Returns the angle of the knee in degrees, 0 for a straight leg, if the hoof is at a distance from the hip.</summary>
+        /// <summary>Returns the angle of the knee in degrees, 0 for a straight leg, at a given distance between hoof and hip.</summary>
         private static float Bend(float upper, float lower, float distance) =>
             180 - MathF.Acos(Math.Clamp((upper * upper + lower * lower - distance * distance) / (2 * upper * lower), -1, 1)) * Maths.ToDegrees;
     }

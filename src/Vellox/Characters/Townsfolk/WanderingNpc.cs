@@ -178,8 +178,8 @@ public sealed class WanderingNpc : Component
 
     /// <summary>Returns whether the NPC overlaps another character or has its head in a wall, and can move to a free position.</summary>
     /// <remarks>
-    /// An NPC can be cramped after it has stepped aside, or when the player character comes very close. It waits for a moment before it moves, because it may
-    /// only be turning, so that its head passes an obstacle.
+    /// An NPC can be cramped after it has stepped aside, or when the player character comes very close. It waits for a moment before it moves, because its
+    /// head may only be passing an obstacle while it turns.
     /// </remarks>
     /// <param name="target">
     /// A free position a few steps away. If the player character is too close, a position from which the NPC can face it at a normal distance.

@@ -100,7 +100,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     private void RememberLatest(TouchEvent touch) => _latestTouchId = touch.FingerId;
 
-    /// <summary>The character goes to the latest touch, unless another finger is moving over the ground and leads it.</summary>
+    /// <summary>The character goes to the latest touch, unless it is being led by another finger that has moved over the ground.</summary>
     /// <remarks>Earlier touches can also begin here, because props that only react to taps pass on all longer touches.</remarks>
     public bool FingerBegin(TouchEvent touch)
     {

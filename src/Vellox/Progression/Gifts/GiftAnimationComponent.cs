@@ -24,9 +24,9 @@ public sealed class GiftAnimationComponent : Component
     /// <summary>Played in turn, one for each tap.</summary>
     [Authored] private AudioClip[] _giftTapSFX = [];
     [Authored] private VoiceoverResource? _decorCollectedVO = null, _moveCollectedVO = null;
-    /// <summary>The player's character, which stands beside the gift.</summary>
+    /// <summary>The player character, which stands beside the gift.</summary>
     [Authored] private Onlooker? _onlooker = null;
-    /// <summary>The points that the player's character watches: first the gift, then the rays, which later fly away together with the items.</summary>
+    /// <summary>The points that the player character watches: first the gift, then the rays, which later fly away together with the items.</summary>
     [Authored] private Transform? _giftGoal = null, _rayGoal = null;
 
     private Tween? _tween;

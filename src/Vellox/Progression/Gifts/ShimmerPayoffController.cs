@@ -30,7 +30,7 @@ public sealed class ShimmerPayoffController : Component
     [Authored] private Transform? _giftTransform = null;
     [Authored] private PayoffBackgroundFader? _overlay = null;
     [Authored] private SceneObject? _godRays = null;
-    /// <summary>Contains the player's character, which slides into view beside the gifts.</summary>
+    /// <summary>Contains the player character, which slides into view beside the gifts.</summary>
     [Authored] private UIPanel? _characterPanel = null;
 
     private ShimmerPayoff? _currentPayoff;

@@ -63,7 +63,7 @@ public sealed class AgeGateTests
     [InlineData("es", ", ")]
     [InlineData("pt-BR", ", ")]
     [InlineData("ja", "、")]
-    public void Numbers_can_be_read_in_the_chosen_language_and_in_that_of_the_system(string language, string separator)
+    public void Sequence_challenge_can_be_read_in_the_language_of_the_game_and_the_system(string language, string separator)
     {
         using var fixture = new AgeGateFixture();
         var localization = new LocalizationService([]);

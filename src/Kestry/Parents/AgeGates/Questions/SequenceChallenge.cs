@@ -23,15 +23,15 @@ public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
         foreach (ref char digit in digits) digit = (char)('0' + Dice.Range(0, 10));
     });
 
-    /// <summary>Spells the digits in the language of the game and, if the operating system has another one, in a second line in that language.</summary>
+    /// <summary>Writes the digits as words in the language of the game. If the operating system uses another language, a second line repeats them in that one.</summary>
     /// <remarks>Otherwise, parents who have chosen a language that they can't read could never open the settings again to change it.</remarks>
     public static string CreatePrompt(string answer)
     {
-        var prompt = Spell(answer, AgeGateUtilities.GetLocalizedText);
-        return CoreServices.Get<ILocalizationService>()?.LoadSystemTexts() is { } texts ? $"{prompt}\n{Spell(answer, texts.GetValueOrDefault)}".Trim() : prompt;
+        var prompt = SpellOut(answer, AgeGateUtilities.GetLocalizedText);
+        return CoreServices.Get<ILocalizationService>()?.LoadSystemTexts() is { } texts ? $"{prompt}\n{SpellOut(answer, texts.GetValueOrDefault)}".Trim() : prompt;
     }
 
-    private static string Spell(string digits, Func<string, string, string?> getText) =>
+    private static string SpellOut(string digits, Func<string, string, string?> getText) =>
         string.Join(getText("AGEGATE_SEPARATOR", ", "), digits.Select(digit => $"AGEGATE_{digit}").Select(key => getText(key, key)).Where(static word => !string.IsNullOrEmpty(word))).Trim(' ', ',');
 
     /// <summary>Ignores the input until it is complete.</summary>

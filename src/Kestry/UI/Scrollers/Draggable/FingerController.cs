@@ -1,7 +1,7 @@
 namespace Kestry.UI.Scrollers.Draggable;
 
 /// <summary>Tracks all fingers on the screen, and assigns them to the object that is being moved, rotated or scaled.</summary>
-/// <remarks>Reads the touch screen directly, because two fingers of a hand, which can turn an object, are a single touch for <see cref="Input"/>.</remarks>
+/// <remarks>Reads the touch screen directly: two fingers of a hand can turn an object, but <see cref="Input"/> reports them as a single touch.</remarks>
 public class FingerController : Component
 {
     public const int MaxFingerCount = 5;
