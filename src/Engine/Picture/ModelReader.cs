@@ -149,7 +149,7 @@ internal static class ModelReader
         var sourceMesh = parts[0].LogicalParent;
         int vertexCount = parts.Sum(static part => part.GetVertexAccessor("POSITION").Count);
         var mesh = new Mesh { Vertices = new Vector3[vertexCount] };
-        var triangles = new List<int>();
+        var triangles = new List<int>(parts.Sum(static part => (part.IndexAccessor ?? part.GetVertexAccessor("POSITION")).Count));
         int firstVertex = 0;
         foreach (var part in parts)
         {
@@ -163,7 +163,8 @@ internal static class ModelReader
             mesh.BoneIndices = ReadAttribute("JOINTS_0", mesh.BoneIndices, static accessor => accessor.AsVector4Array());
             mesh.BoneWeights = ReadAttribute("WEIGHTS_0", mesh.BoneWeights, static accessor => accessor.AsVector4Array());
             // Not GetIndices, because some tools store triangles without indices, or as strips. Two corners are swapped, as in ReverseWinding.
-            foreach (var (a, b, c) in part.GetTriangleIndices()) triangles.AddRange([firstVertex + a, firstVertex + c, firstVertex + b]);
+            // The span avoids an allocation for each triangle.
+            foreach (var (a, b, c) in part.GetTriangleIndices()) triangles.AddRange((ReadOnlySpan<int>)[firstVertex + a, firstVertex + c, firstVertex + b]);
             firstVertex += count;
 
             T[] ReadAttribute<T>(string name, T[] target, Func<Accessor, IEnumerable<T>> convert, EncodingType rawEncoding = EncodingType.FLOAT) where T : unmanaged
