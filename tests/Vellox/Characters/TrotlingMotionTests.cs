@@ -53,6 +53,17 @@ public sealed class TrotlingMotionTests : IDisposable
     }
 
     [Fact]
+    public void Hop_ends_when_the_character_starts_to_walk()
+    {
+        animator.SetTrigger("HappyDanceTrigger");
+        StepUntilState("HappyDance");
+        animator.SetBool("Accelerating", true);
+        animator.SetFloat("RunSpeed", 0.2f);
+        play.StepFor(0.25f);
+        Assert.True(animator.Current(0).Is("Locomotion"));
+    }
+
+    [Fact]
     public void Idle_animation_ends_when_the_character_starts_to_walk()
     {
         animator.SetInt("IdleBreak", 1);
