@@ -24,7 +24,9 @@ public sealed class Navigator : Component
     private const float PushThroughDuration = 1.5f;         // seconds for which a blocked walker pushes its way through
     private const float PushThroughDelay = 0.3f;            // seconds until a blocked walker pushes through obstacles, if no path leads around them
     private const float AllowedOverlap = 0.1f;              // metres by which two characters may overlap, because their outermost part is only soft wool
-    private const float MinTurnDistance = 0.1f, FacingTolerance = 2;    // a point of the path closer than MinTurnDistance (metres) is ignored; an angle below FacingTolerance (degrees) counts as facing the point
+    private const float MinTurnDistance = 0.1f, FacingTolerance = 0.5f;    // a point of the path closer than MinTurnDistance (metres) is ignored; an angle below FacingTolerance (degrees) counts as facing the point
+    // Seconds in which a turn reaches its full speed: on the spot, and on a path. The latter is short, so that a character responds quickly to a tap.
+    private const float TurnStartTime = 0.2f, WalkTurnStartTime = 0.08f;
     private const float PushOutSpeed = 0.8f;                // metres per second at which a walker is moved out of characters and obstacles
 
     private static readonly float[] searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];     // metres from the object at which FindSpaceNearby searches
@@ -35,6 +37,8 @@ public sealed class Navigator : Component
     private Vector3 position;
     private Vector2 actualVelocity;                         // metres per second, pushes by others included
     private float speed, timeSinceRepath, blockedTime, pushThroughTime;
+    private float turnSpeed;                                // degrees per second, positive clockwise
+    private double lastTurnTime;
     private bool isSpeedSet;                                // true if Velocity was set since the last update
     private int transformVersion = -1;
     private bool hasWarned;                                 // true after a missing mesh was logged, until a mesh is found
@@ -231,13 +235,17 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// Turns towards a point, unless that would move the head into a character. Returns false once the object faces the point or can turn no further.
+    /// Turns towards a point by at most the given angle, unless that would move the head into a character. Returns false once the object faces the point or
+    /// can turn no further.
     /// </summary>
     public bool TurnTo(Vector3 point, float degrees)
     {
         var direction = (point - Transform.Position).WithY(0);
         if (direction.Length() < MinTurnDistance) return false;
         var (before, isFree) = (Transform.Rotation, !OverlapsCharacter);
+        float difference = Angle(Transform.Forward.ToGround(), direction.ToGround());
+        if (Clock.Delta > 0) degrees = Math.Abs(NextTurn(difference, degrees / Clock.Delta, TurnStartTime, Clock.Delta));
+        if (Math.Abs(difference) - degrees < FacingTolerance) degrees = Math.Abs(difference) + FacingTolerance;     // ends exactly
         Transform.Rotation = Maths.TurnTowards(before, Maths.Look(direction), degrees);
         if (isFree && OverlapsCharacter && !Crowd.IsFree(ShapeAt(position, direction), this)) Transform.Rotation = before;
         return Transform.Rotation != before && Maths.Angle(Transform.Forward, direction) > FacingTolerance;
@@ -385,18 +393,30 @@ public sealed class Navigator : Component
         return forward == Vector2.Zero ? Vector2.UnitY : forward;
     }
 
-    /// <summary>
-    /// Turns the object towards its new velocity, and returns the new heading. The smaller the remaining angle is, the more slowly the object turns.
-    /// </summary>
+    /// <summary>Turns the object towards its new velocity, and returns the new heading.</summary>
     private Vector2 Turn(Vector2 heading, Vector2 velocity, float seconds)
     {
         if (!UpdateRotation) return velocity == Vector2.Zero ? heading : velocity.Normalized();
         if (velocity == Vector2.Zero) return heading;
-        float difference = MathF.Atan2(Geometry2D.Cross(velocity, heading), Vector2.Dot(velocity, heading)) * Maths.ToDegrees;  // positive clockwise, like all headings
-        float angle = Math.Min(Math.Abs(difference), Math.Min(AngularSpeed, 40 + Math.Abs(difference) * 12) * seconds);
-        Transform.LocalRotation = Quaternion.Normalize(Transform.LocalRotation * Maths.Rotation(MathF.CopySign(angle, difference), Vector3.UnitY));
+        Transform.LocalRotation = Quaternion.Normalize(Transform.LocalRotation * Maths.Rotation(NextTurn(Angle(heading, velocity), AngularSpeed, WalkTurnStartTime, seconds), Vector3.UnitY));
         transformVersion = Transform.Version;
         return Heading();
+    }
+
+    /// <summary>Returns the degrees from one direction to another, positive clockwise, like all headings.</summary>
+    private static float Angle(Vector2 from, Vector2 to) => MathF.Atan2(Geometry2D.Cross(to, from), Vector2.Dot(to, from)) * Maths.ToDegrees;
+
+    /// <summary>Returns by how many degrees the object turns now. A turn starts softly, and slows down before its end.</summary>
+    /// <param name="difference">Degrees that are left to turn.</param>
+    /// <param name="maxSpeed">Degrees per second.</param>
+    /// <param name="startTime">Seconds in which the turn reaches this speed.</param>
+    private float NextTurn(float difference, float maxSpeed, float startTime, float seconds)
+    {
+        bool isTurning = Clock.Time - lastTurnTime < 1.5f * Clock.Delta && turnSpeed * difference > 0;     // in the last frame, and in the same direction
+        lastTurnTime = Clock.Time;
+        float left = Math.Abs(difference), goalSpeed = Math.Min(Math.Min(maxSpeed, 40 + left * 12), left / seconds);
+        turnSpeed = MathF.CopySign(Math.Min(goalSpeed, (isTurning ? Math.Abs(turnSpeed) : 0) + maxSpeed * seconds / startTime), difference);
+        return turnSpeed * seconds;
     }
 
     /// <summary>Returns a factor for the speed, from 0 to 1. The object walks in the direction that it faces, so it has to turn before it speeds up.</summary>

@@ -404,6 +404,29 @@ public sealed class NavigatorTests
         }
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void Turn_starts_and_ends_softly(bool isWalking)
+    {
+        using var play = new Play();
+        NavigationMeshTests.CreateGround(30);
+        var walker = Walker(Vector3.Zero);
+        var goal = new Vector3(6, 0, 0);
+        play.Step();
+        if (isWalking) walker.Destination = goal;
+        float turned = 0, speed = 0, fastest = 0;
+        for (int frame = 0; frame < 60; frame++)
+        {
+            if (!isWalking) walker.TurnTo(goal, walker.AngularSpeed / 60);
+            play.Step();
+            var ahead = walker.Transform.Forward;
+            float angle = MathF.Atan2(ahead.X, ahead.Z) * Maths.ToDegrees, newSpeed = (angle - turned) * 60;
+            Assert.InRange(newSpeed - speed, -walker.AngularSpeed / 3, walker.AngularSpeed / 3);
+            (turned, speed, fastest) = (angle, newSpeed, Math.Max(fastest, newSpeed));
+        }
+        Assert.Equal(90, turned, 5f);              // the walker is beside its straight path after the turn
+        Assert.InRange(fastest, walker.AngularSpeed * 0.9f, walker.AngularSpeed * 1.01f);
+    }
+
     [Theory, InlineData(-90, -60, -10), InlineData(-170, -170, -170), InlineData(90, 90, 90)]
     public void TurnTo_never_turns_the_head_into_another_character(float goal, float min, float max)
     {
