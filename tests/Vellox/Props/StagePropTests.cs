@@ -136,6 +136,19 @@ public sealed class StagePropTests : IDisposable
         }
     }
 
+    [Fact]
+    public void Standing_character_starts_softly_when_it_sits_down()
+    {
+        var bench = FindProp("SquareBench");
+        var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        navigator.SetPosition(bench.Position + new Vector3(0, 0, -1.5f));
+        play.Step(2);
+        var start = Tansy.Position;
+        Assert.True(bench.Object.InChildren<CharacterAnchorHotspotProp>()!.TryAnchorPlayableCharacter(navigator));
+        play.Step(3);
+        Assert.InRange(Vector3.Distance(Tansy.Position, start), 0, 0.04f);
+    }
+
     /// <summary>Seats are unloaded when the player is far away. This can happen to a sitting character while the player is playing another one.</summary>
     [Fact]
     public void Character_is_put_on_the_ground_when_its_seat_is_unloaded()

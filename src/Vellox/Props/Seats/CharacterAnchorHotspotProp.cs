@@ -153,12 +153,14 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         (slot.Character, slot.Animation, slot.Destination, slot.IsGettingUp) = (character, ChosenAnimation, null, false);
         character.Deanchor += OnCharacterDeanchored;
         character.DestinationUpdated += OnCharacterDestinationUpdated;
+        // A character that is walking keeps its speed at first.
+        var ease = character.Agent?.Velocity.Length() > 1 ? Ease.OutSine : Ease.InOutSine;
         character.SetEnabled(false);
         characterObject.Layer = Layers.Find(AnchoredLayer);
         Play(character, ChosenAnimation?.AnchorTriggerParameter);
 
         float duration = ChosenAnimation?.AnchoringAnimationClip?.Length ?? DefaultDuration;
-        slot.Movement = new Sequence().Append(MoveAlong(characterObject.Transform, GetPath(slot), slot.Anchor.Position, duration, Ease.OutSine)).Join(characterObject.Transform.TurnTo(slot.Anchor.Euler, duration)).AppendCallback(CountAnimation);
+        slot.Movement = new Sequence().Append(MoveAlong(characterObject.Transform, GetPath(slot), slot.Anchor.Position, duration, ease)).Join(characterObject.Transform.TurnTo(slot.Anchor.Euler, duration)).AppendCallback(CountAnimation);
         if (_markerTarget != null) _markerTarget.IsMarkersActive = false;
         CoreServices.Get<TelemetryService>()?.IncrementCurrentObjectInteractionsAmount();
         return true;
