@@ -261,8 +261,8 @@ internal sealed class HandTracker
     /// <summary>Returns whether a finger belongs to a hand that has been on the screen for a while.</summary>
     private static bool IsPartOf(Hand hand, Finger finger)
     {
-        bool isPlaying = !hand.IsResting && (hand.TouchId is not null || hand.Leader is null);
+        bool mayPlay = !hand.IsResting && (hand.TouchId is not null || hand.Leader is null);
         bool mayShift = hand.IsResting || hand.IsWhole;      // its fingers land again where they were lifted a moment ago
-        return hand.Fingers.Exists(other => (isPlaying || mayShift && other.LiftTime is not null) && other.IsNear(finger.Position, FingerWidth));
+        return hand.Fingers.Exists(other => (mayPlay || mayShift && other.LiftTime is not null) && other.IsNear(finger.Position, FingerWidth));
     }
 }

@@ -54,7 +54,7 @@ public static class Input
 
     /// <summary>When a touch, a key or a mouse button was last held, as <see cref="Clock.UnscaledTime"/>.</summary>
     public static double LastUseTime { get; private set; }
-    /// <summary>Stored, but without effect: simultaneous touches are always reported separately.</summary>
+    /// <summary>Stored, but without effect: the touches of several hands are always reported.</summary>
     public static bool MultiTouch { get; set; } = true;
 
     /// <summary>Makes the UI ignore the touch that has begun at this position in this frame, because it belongs to an object in front of the UI.</summary>
@@ -145,8 +145,8 @@ public sealed class InputDevices
     private Vector2 scroll;
     private string text = "";
 
-    /// <summary>The position of each touch, in pixels from the lower left corner of the screen. The key is the ID of the touch.</summary>
-    /// <remarks>In the order in which they have begun: a hand presses what its first finger hits.</remarks>
+    /// <summary>The position of each finger on the touch screen, in pixels from the lower left corner. The key is the ID of the finger.</summary>
+    /// <remarks>Sorted by the time at which the fingers have landed, because a hand presses what its first finger hits.</remarks>
     public OrderedDictionary<int, Vector2> Touches { get; } = [];
     public Vector2 MousePosition { get; set; }
     /// <summary>In the order left, right, middle.</summary>
