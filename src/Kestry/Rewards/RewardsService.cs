@@ -19,6 +19,8 @@ public sealed class RewardsService : IRewardsService
     /// <summary>The IDs of earned rewards, the oldest first. Contains only IDs, because this list is loaded before the reward objects are added.</summary>
     private readonly List<string> _earnedRewards;
     private readonly Dictionary<string, List<IItem>> _earnedItems;
+    /// <summary>The counters for which <see cref="RewardEarned"/> is being raised. They earn no other reward until all handlers have run.</summary>
+    private readonly HashSet<IPointCounter> _busyCounters = [];
     /// <summary>The reward that is being claimed. No other reward is claimed until this is null again.</summary>
     private IReward? _current;
 
@@ -126,6 +128,7 @@ public sealed class RewardsService : IRewardsService
 
     private void Earn(IPointCounter counter)
     {
+        if (_busyCounters.Contains(counter)) return;        // an event handler has added points; they count below, when the handlers have run
         if (GetNextReward(counter, out int reached) is not { } reward)
         {
             if (_configuration.GetTable(counter.TableID) is null) Log.WarnOnce($"document \"{_configuration.Key}\" has no table \"{counter.TableID}\", so the points of \"{counter.ID}\" earn nothing");
@@ -142,10 +145,9 @@ public sealed class RewardsService : IRewardsService
         if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;
         _earnedRewards.Add(reward.ID);
         if (items is { Count: > 0 } && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
-        int threshold = counter.Threshold;
-        counter.Threshold = int.MaxValue;                   // event handlers may add points, but these must not earn the next reward yet
+        _busyCounters.Add(counter);
         Guard.Raise(RewardEarned, reward);
-        counter.Threshold = threshold;
+        _busyCounters.Remove(counter);
         if (GetNextReward(counter, out int next) is not null)
         {
             counter.Threshold = next;

@@ -224,9 +224,10 @@ public sealed class RewardsServiceTests : IDisposable
     {
         var service = CreateService(Table(("A", 10), ("B", 5)));
         var counter = service.GetCounter("P")!;
-        service.RewardEarned += _ => counter.Value++;
+        int thresholdInHandler = 0;
+        service.RewardEarned += _ => (thresholdInHandler, counter.Value) = (counter.Threshold, counter.Value + 1);
         counter.Value = 10;
-        Assert.Equal(("+A 11 1 1", 1, 5), (NewEvents, counter.Value, counter.Threshold));
+        Assert.Equal(("+A 11 1 1", 10, 1, 5), (NewEvents, thresholdInHandler, counter.Value, counter.Threshold));
     }
 
     [Fact]
