@@ -340,6 +340,8 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("fadeIn 2 pauseLoop pauseAll 1 resumeLoop 1", "")]
     [InlineData("fadeIn 2 pauseLoop pauseAll resumeLoop 1 resumeAll 0.1", "loop")]
     [InlineData("fadeIn 2 mute unmute 0.1", "loop")]
+    [InlineData("fadeIn 2 muteLoop restoreLoop 0.1", "loop")]
+    [InlineData("fadeIn 2 mute restoreLoop 0.1", "")]
     [InlineData("fadeIn 2 fadeOut playOther 2", "other")]
     [InlineData("play 1.5 stop 0.5 playOther 2", "other")]
     public void Looping_effect_plays_until_it_is_stopped(string steps, string expected)
@@ -356,6 +358,8 @@ public sealed class AudioManagerTests : IDisposable
             ["remove"] = () => Audio.RemoveLoopingSFX("Mill"),
             ["pauseLoop"] = () => Audio.PauseLoopingSFX("Mill"),
             ["resumeLoop"] = () => Audio.ResumeLoopingSFX("Mill"),
+            ["muteLoop"] = () => Audio.LoopingSFXs["Mill"].Mute(),
+            ["restoreLoop"] = () => Audio.LoopingSFXs["Mill"].RestoreVolume(),
             ["pauseAll"] = Audio.PauseAll,
             ["resumeAll"] = Audio.ResumeAll,
             ["mute"] = () => Audio.MuteSFX(),

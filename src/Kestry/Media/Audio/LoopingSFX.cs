@@ -7,7 +7,7 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     public AudioSource? BeginAudioSource { get; set; } = beginAudioSource;
     public AudioSource? LoopAudioSource { get; set; } = loopAudioSource;
     public AudioSource? EndAudioSource { get; set; } = endAudioSource;
-    /// <summary>The volume that <see cref="RestoreVolume"/> restores after a fade.</summary>
+    /// <summary>The volume that <see cref="RestoreVolume"/> restores after a fade or <see cref="Mute"/>.</summary>
     public float Volume { get; set; } = volume;
 
     /// <summary>True while the effect fades out or plays its end clip.</summary>
@@ -47,9 +47,11 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     public void Kill() => ForEach(static source => source.Stop());
     public void Mute(bool mute = true) => ForEach(source => source.Mute = mute);
 
+    /// <remarks>The effect stays silent if the player has muted all sound effects.</remarks>
     public void RestoreVolume()
     {
         float volume = Volume;
+        Mute(!AudioManager.IsInstanceNull && AudioManager.Instance.IsSFXMuted);
         ForEach(source => source.Volume = volume);
     }
 
