@@ -91,7 +91,7 @@ public sealed class ErrandTests
             play.Step();
         }
         Assert.Empty(Shown());
-        Assert.Contains("All errands of the activity are completed", play.LogLines);
+        Assert.Contains("Done!", play.LogLines);
 
         foreach (var spot in (string[])["Spot1", "Spot2", "Spot3", "Spot4", "Spot5"]) Objects.Find(spot)!.SetActive(false);
         play.Tap("Gift");                                    // starts five errands, but only two spots are free: the other errands must not delay these two

@@ -90,7 +90,7 @@ public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
 
     private void OnErrandsCompleted(IErrand errands)
     {
-        Log.Info("All errands of the activity are completed");
+        Log.Info("Done!");
         Dispose();                                           // has to run before _completedEvent is raised, because a handler may activate the errands again
         if (_completedEvent != null) _completedEvent.Invoke();
     }
