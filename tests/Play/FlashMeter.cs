@@ -55,6 +55,10 @@ public sealed class FlashMeter
         return sum / ((right - left) * (top - bottom));
     }
 
+    /// <summary>The relative luminance of a pixel, from 0 for black to 1 for white.</summary>
+    public static float LuminanceOf(Color32 pixel) => LuminanceOf(new Vector3(linear[pixel.R], linear[pixel.G], linear[pixel.B]));
+    private static float LuminanceOf(Vector3 color) => Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f));
+
     /// <summary>Returns the position where the most cells have changed this often, or null if they cover too small an area everywhere.</summary>
     private Vector2? FindField(int changes)
     {
@@ -89,7 +93,7 @@ public sealed class FlashMeter
 
         public int Add(Vector3 color, double time)
         {
-            if (HasLuminanceChanged(Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f)))) luminanceChanges.Enqueue(time);
+            if (HasLuminanceChanged(LuminanceOf(color))) luminanceChanges.Enqueue(time);
             if (HasRedChanged(color)) redChanges.Enqueue(time);
             RemoveOld(luminanceChanges, time);
             RemoveOld(redChanges, time);

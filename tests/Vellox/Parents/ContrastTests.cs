@@ -1,0 +1,124 @@
+using Desktop;
+using Kestry.AgeGates;
+using Kestry.Flow;
+using Kestry.UI;
+
+namespace Kestry.Vellox.Tests.Parents;
+
+/// <summary>Draws the screens for adults, and compares the brightness of each text with that of the pixels behind it.</summary>
+/// <remarks>Follows the Web Content Accessibility Guidelines, success criterion 1.4.3.</remarks>
+public sealed class ContrastTests : IDisposable
+{
+    private const float MinContrast = 4.5f, MinLargeContrast = 3;
+    private const int LargeSize = 48;                        // canvas units; large enough even if the window is only half as high as the screen
+
+    private readonly Play play = new();
+    private readonly Window window = new(1024, 768, "Contrast", isHidden: true);
+    private readonly Texture shown = new(), hidden = new();  // the screen with and without its texts
+    private readonly List<string> pale = [];
+
+    public ContrastTests()
+    {
+        Quality.Set(0);
+        Device.GraphicsCard = null;                          // otherwise, the game would first measure how fast it is
+        FrameLoop.Draw = null;                               // draws only what is measured
+    }
+
+    public void Dispose()
+    {
+        window.Dispose();
+        play.Dispose();
+    }
+
+    [Fact]
+    public void Texts_of_age_gates_and_dialogs_are_easy_to_read()
+    {
+        play.Start();
+        foreach (var type in Enum.GetValues<AgeGateChallengeType>()) MeasureView("AgeGate", () => CreateGate(type).ShowAgeGate());
+        MeasureView("MixedAudienceGate", static () => new AgeGateBuilder { FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE" }.ShowAgeGate());
+        MeasureView("QuitPrompt", static () => FlowManager.Instance.TriggerAction("GO_TO_QUIT_PROMPT"));
+        foreach (var (view, action) in ((string, string)[])[("DialogPrompt", "GO_TO_DIALOG_PROMPT"), ("LegalPrompt", "GO_TO_LEGAL_PROMPT")])
+            MeasureView(view, () => new DialogBuilder { FlowAction = action, TitleText = "Title", MessageText = "Message", ScrollMessageText = "Text", CancelButtonText = "No", ConfirmButtonText = "Yes" }.ShowDialog());
+        Assert.True(pale.Count == 0, string.Join('\n', pale));
+    }
+
+    [Fact]
+    public void Texts_of_the_settings_are_easy_to_read()
+    {
+        play.Start();
+        play.OpenSettings();
+        Measure();
+        foreach (var row in (string[])["Row05HowToPlay", "Row09Credits"]) Objects.Find(row)!.Transform.FindBelow("Heading")!.Object.Need<KUIToggleButton>().Value = true;
+        play.StepFor(1);
+        Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List").VerticalNormalized = 0;
+        play.StepFor(0.5f);
+        Measure();
+        Assert.True(pale.Count == 0, string.Join('\n', pale));
+    }
+
+    private static AgeGateBuilder CreateGate(AgeGateChallengeType type) => new() { ChallengeType = type, ChallengeParameters = { [AgeGateChallengeParameters.AppName] = "Hello" } };
+
+    private void MeasureView(string name, Action open)
+    {
+        open();
+        play.AwaitView(name);
+        play.StepFor(0.5f);                                  // until the panel has stopped moving
+        Measure();
+        play.Hand.PressKey(Key.Escape);
+        play.AwaitView("LandingPage");
+    }
+
+    private void Measure()
+    {
+        var view = FlowManager.Instance.CurrentView!;
+        var texts = Array.FindAll(Objects.FindActive<KUIText>(), text => text.Value.Length > 0 && text.Object.InParents<View>() == view && IsWhole(text));
+        Assert.NotEmpty(texts);
+        Draw(shown);
+        var alphas = Array.ConvertAll(texts, static text => text.Alpha);
+        foreach (var text in texts) text.Alpha = 0;
+        Draw(hidden);
+        for (int i = 0; i < texts.Length; i++) texts[i].Alpha = alphas[i];
+        foreach (var text in texts)
+            if (ContrastOf(text) is var contrast && contrast < (text.Size < LargeSize ? MinContrast : MinLargeContrast)) pale.Add($"{view.Name}: \"{text.Value}\" ({text.Name}) has a contrast of {contrast:0.0}");
+    }
+
+    private void Draw(Texture into)
+    {
+        FrameLoop.Draw = window.Painter.Draw;
+        play.Step(1, delta: 0);
+        FrameLoop.Draw = null;
+        window.Painter.Read(null, into);
+    }
+
+    private float ContrastOf(Text text)
+    {
+        var area = AreaOf(text.Rect);
+        var pixels = new List<(float Text, float Background)>();
+        for (int y = (int)area.Y; y < area.YMax; y++)
+            for (int x = (int)area.X; x < area.XMax; x++) pixels.Add((FlashMeter.LuminanceOf(shown.Pixels[y * shown.Width + x]), FlashMeter.LuminanceOf(hidden.Pixels[y * shown.Width + x])));
+        // Only the pixels that differ most have the colour of the text, because the edges of letters are smoothed. Paper and felt have a grain, so use the average.
+        float largest = pixels.Max(Difference);
+        pixels.RemoveAll(pixel => Difference(pixel) < 0.9f * largest);
+        float inner = pixels.Average(static pixel => pixel.Text), outer = pixels.Average(static pixel => pixel.Background);
+        return (Math.Max(inner, outer) + 0.05f) / (Math.Min(inner, outer) + 0.05f);
+
+        static float Difference((float Text, float Background) pixel) => Math.Abs(pixel.Text - pixel.Background);
+    }
+
+    /// <summary>Returns false for a text that is partly scrolled out of view.</summary>
+    private static bool IsWhole(Text text)
+    {
+        var area = AreaOf(text.Rect);
+        for (Transform? parent = text.Rect; parent is not null; parent = parent.Parent)
+            if (parent.Object.Get<ClippingArea>() is not null && AreaOf((LayoutRect)parent) is var view && !(view.Contains(area.Min) && view.Contains(area.Max))) return false;
+        return true;
+    }
+
+    /// <summary>Returns the rectangle that a UI element covers on the screen, in pixels.</summary>
+    private static Rect AreaOf(LayoutRect element)
+    {
+        var bounds = ScreenBounds.Of(element.Object)!.Value;
+        var size = element.Size * (bounds.Size / element.Size.Length());
+        return new(bounds.Middle - size / 2, size);
+    }
+}
