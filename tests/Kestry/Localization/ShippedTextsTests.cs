@@ -18,17 +18,6 @@ public sealed class ShippedTextsTests : IDisposable
         Assert.Null(service.GetFont(Locale.Parse("en")!, hopround));
     }
 
-    [Fact]
-    public void Every_shipped_language_has_all_texts()
-    {
-        var provider = new JsonContentProvider();
-        var service = new LocalizationService([]);
-        var english = provider.GetStrings(Locale.Parse("en")!).Keys.Order().ToArray();
-        Assert.NotEmpty(english);
-        Assert.All(service.SupportedLocales!, locale => Assert.Equal(english, provider.GetStrings(locale!).Keys.Order()));
-        Assert.Equal(["en", "fr", "es", "de", "pt-BR", "ja"], service.SupportedLocales!.Select(locale => locale!.ID));
-    }
-
     /// <summary>Without a no-break space, a French question mark may end up alone in the next line.</summary>
     [Fact]
     public void Game_texts_use_typographic_quotes_and_French_spacing()

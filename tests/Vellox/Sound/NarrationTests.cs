@@ -221,7 +221,7 @@ public sealed class NarrationTests : IDisposable
         }
     }
 
-    [Theory, InlineData("de-AT", "de"), InlineData("pt", "pt-BR"), InlineData("nl", "en")]
+    [Theory, InlineData("de-AT", "de"), InlineData("pt", "pt-BR"), InlineData("la", "en")]
     public void Voiceovers_use_the_system_language_until_the_player_chooses_another(string systemLanguage, string voiceoverLanguage)
     {
         var paths = new List<string>();

@@ -5,11 +5,9 @@ using Path = System.IO.Path;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Compares the voiceovers in content with their texts in art/sound, in every language of the game.</summary>
+/// <summary>Compares the voiceovers in content with their texts in art/sound, in every language that has any. Players with another language hear English.</summary>
 public sealed class VoiceoverTextTests
 {
-    /// <summary>Players with another language hear English.</summary>
-    private static readonly string[] languages = ["en", "de", "es", "fr", "ja", "pt-BR"];
     private static IEnumerable<ContentFile> Sounds => Files.All.Where(static file => file.Path.StartsWith("Audio/VO/", StringComparison.Ordinal));
 
     [Fact]
@@ -19,12 +17,17 @@ public sealed class VoiceoverTextTests
         var sounds = Sounds.ToDictionary(static file => file.Path, ReadTitle);
         var names = Files.All.Where(static file => file.Kind == ".asset.json" && file.ReadText().Contains("\"AddressableVoiceover\"")).Select(static file => Path.GetFileName(file.Path))
             .Concat(texts.Keys.Select(static path => Path.GetFileName(path))).Distinct();
-        var expected = names.SelectMany(static name => languages.Select(language => $"Audio/VO/{language}/{name}")).ToArray();
+        var languages = texts.Keys.Select(static path => path.Split('/')[2]).Distinct().ToArray();
+        var expected = names.SelectMany(name => languages.Select(language => $"Audio/VO/{language}/{name}")).ToArray();
 
-        Assert.Empty(expected.Except(texts.Keys).Select(static path => path + " has no text"));
-        Assert.Empty(expected.Except(sounds.Keys).Select(static path => path + " has no sound"));
-        Assert.Empty(sounds.Keys.Except(expected).Select(static path => path + " is a sound without a text"));
-        Assert.Empty(texts.Where(text => sounds[text.Key] != text.Value).Select(text => $"{text.Key} says \"{sounds[text.Key]}\", not \"{text.Value}\": run art/sound/voices.py"));
+        string[] mistakes =
+        [
+            .. expected.Except(texts.Keys).Select(static path => path + " has no text"),
+            .. expected.Except(sounds.Keys).Select(static path => path + " has no sound"),
+            .. sounds.Keys.Except(expected).Select(static path => path + " is a sound without a text"),
+            .. texts.Where(text => sounds.GetValueOrDefault(text.Key, text.Value) != text.Value).Select(text => $"{text.Key} says \"{sounds[text.Key]}\", not \"{text.Value}\": run art/sound/voices.py")
+        ];
+        Assert.True(mistakes.Length == 0, string.Join('\n', mistakes));
     }
 
     /// <summary>

@@ -56,26 +56,24 @@ public sealed class AgeGateTests
         Assert.Equal(1, backPresses);
     }
 
-    [Theory]
-    [InlineData("en", ", ")]
-    [InlineData("de", ", ")]
-    [InlineData("fr", ", ")]
-    [InlineData("es", ", ")]
-    [InlineData("pt-BR", ", ")]
-    [InlineData("ja", "、")]
-    public void Sequence_challenge_can_be_read_in_the_language_of_the_game_and_the_system(string language, string separator)
+    [Fact]
+    public void Sequence_challenge_can_be_read_in_the_language_of_the_game_and_the_system()
     {
         using var fixture = new AgeGateFixture();
         var localization = new LocalizationService([]);
-        localization.SetLocale(Locale.Parse(language)!);
         CoreServices.Set<ILocalizationService>(localization);
-        fixture.OpenGate();
-        var lines = AgeGateFixture.TextOf("Prompt").Split('\n');
-        var answer = Read(lines[0], separator);
-        localization.SetLocale(Locale.Parse("en")!);         // the language of the system in tests
-        Assert.Equal(answer, Read(lines[^1], ", "));
-        fixture.Perform(answer);
-        Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
+        foreach (var language in localization.SupportedLocales!)
+        {
+            localization.SetLocale(language!);
+            fixture.Results.Clear();
+            fixture.OpenGate();
+            var lines = AgeGateFixture.TextOf("Prompt").Split('\n');
+            var answer = Read(lines[0], language!.ID == "ja" ? "、" : ", ");
+            localization.SetLocale(Locale.Parse("en")!);     // the language of the system in tests
+            Assert.Equal(answer, Read(lines[^1], ", "));
+            fixture.Perform(answer);
+            Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
+        }
 
         string Read(string line, string separator)
         {
