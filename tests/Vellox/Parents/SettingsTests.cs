@@ -139,7 +139,9 @@ public sealed class SettingsTests
                 play.StepFor(0.6f);
                 Assert.True(list.View.Rect.Contains(list.View.ToLocal(selected.Position).XY()), $"{key} selects {selected.Name}, which is not visible");
             }
-        Assert.Superset(new HashSet<string> { "ja", "Row08Agreement", "Home" }, selectedNames);
+        // However many languages there are, the selection passes the one at the end of the second row.
+        var language = Objects.FindActive<LanguageToggleButton>().OrderBy(static button => button.Transform.SiblingIndex).ElementAt(5).Name;
+        Assert.Superset(new HashSet<string> { language, "Row08Agreement", "Home" }, selectedNames);
     }
 
     [Fact]
@@ -207,9 +209,11 @@ public sealed class SettingsTests
         play.Start();
         play.OpenSettings();
         var list = Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List");
-        foreach (var (row, position) in ((string, float)[])[("Row05HowToPlay", 1), ("Row09Credits", 0)])
+        foreach (var row in (string[])["Row05HowToPlay", "Row09Credits"])
         {
-            list.VerticalNormalized = position;
+            var rectangle = (LayoutRect)Objects.Find(row)!.Transform;
+            float bottom = -rectangle.LocalPosition.Y - rectangle.Rect.Min.Y;
+            list.Content!.AnchoredPosition = new(list.Content.AnchoredPosition.X, Math.Max(0, bottom - list.View.Size.Y));
             play.StepFor(0.3f);
             play.Hand.Tap(Play.PointOf(In(row, "Heading")));
             play.StepFor(0.6f);
