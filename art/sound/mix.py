@@ -10,8 +10,9 @@ from concurrent.futures import ThreadPoolExecutor
 import numpy as np
 from sound import RATE
 
-GALLERY = os.path.dirname(os.path.abspath(__file__)) + "/../../tests/Gallery"
-LANGUAGES = "en", "fr", "es", "de", "pt-BR", "ja"
+ROOT = os.path.dirname(os.path.abspath(__file__)) + "/../../"
+GALLERY = ROOT + "tests/Gallery"
+LANGUAGES = sorted(os.listdir(ROOT + "content/sounds/Audio/VO"))
 LOCATIONS = "SaltmereBay", "Beach", "Garden", "NimbrelHeights", "CrystalLumenhall"
 AT_ONCE = int(os.environ.get("AT_ONCE", os.cpu_count() // 2))
 FRAME = int(.032 * RATE)

@@ -11,7 +11,7 @@ const read = path => readFileSync(new URL("model/" + path, import.meta.url));
 
 // ---- Phonemes ----
 
-const ESPEAK = { en: "en-gb", es: "es", fr: "fr-fr", "pt-BR": "pt-br" };
+const ESPEAK = { en: "en-gb", fr: "fr-fr" };      // other languages have the same name there
 
 // The phonemes of espeak-ng, and the letters that the model knows for them. "^" ties two sounds to one.
 const SOUNDS = { "a^ɪ^ə": "Iə", "a^ʊ^ə": "Wə", "a^ɪ": "I", "a^ʊ": "W", "e^ɪ": "A", "o^ʊ": "O", "ə^ʊ": "Q", "ɔ^ɪ": "Y", "d^ʒ": "ʤ", "t^ʃ": "ʧ", "d^z": "ʣ", "t^s": "ʦ" };
@@ -35,7 +35,7 @@ function sounds(text, language) {
   if (language === "ja")
     return japanese(text);
   const parts = text.match(/[^.,!?;:…]+|[.,!?;:…]+/g).map(part => /^[.,!?;:…]/.test(part) ? part[0]
-    : part.trim() && " " + execFileSync("espeak-ng", ["-q", "--ipa", "--tie=^", "-v", ESPEAK[language], part.replace(/[¡¿]/g, "")]).toString().replace(/\([\^a-z-]+\)/g, "").trim().replace(/\s+/g, " "));
+    : part.trim() && " " + execFileSync("espeak-ng", ["-q", "--ipa", "--tie=^", "-v", ESPEAK[language] ?? language.toLowerCase(), part.replace(/[¡¿]/g, "")]).toString().replace(/\([\^a-z-]+\)/g, "").trim().replace(/\s+/g, " "));
   let said = parts.join("").trim();
   for (const [from, to] of Object.entries(language === "en" ? ENGLISH : SOUNDS))
     said = said.replaceAll(from, to);
