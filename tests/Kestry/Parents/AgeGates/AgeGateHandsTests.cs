@@ -77,6 +77,18 @@ public sealed class AgeGateHandsTests : IDisposable
     }
 
     [Fact]
+    public void Hand_that_slides_onto_the_age_gate_after_a_rest_does_not_close_it()
+    {
+        _fixture.OpenGate();
+        Press(0, new(50, 250));
+        _fixture.Play.StepFor(1);
+        for (int i = 0; i < 30; i++) Press(0, new(50 + 20 * i, 250));
+        Lift(0);
+        _fixture.Play.StepFor(1);
+        Assert.Equal("opened", string.Join(" ", _fixture.Results));
+    }
+
+    [Fact]
     public void Exit_gate_accepts_a_finger_beside_a_resting_palm_but_no_hand()
     {
         _fixture.OpenGate(AgeGateChallengeType.ExitGate);

@@ -2,6 +2,7 @@ using Kestry.AgeGates;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Localization;
+using Kestry.Platforms;
 using Kestry.Saving;
 using Kestry.UI;
 using static Kestry.AgeGates.AgeGateChallengeType;
@@ -56,10 +57,12 @@ public sealed class AgeGateTests
         Assert.Equal(1, backPresses);
     }
 
-    [Fact]
-    public void Sequence_challenge_can_be_read_in_the_language_of_the_game_and_the_system()
+    /// <summary>The second line is in English if the game doesn't support the system's language.</summary>
+    [Theory, InlineData("la", "en"), InlineData("de", "de")]
+    public void Sequence_challenge_can_be_read_in_the_language_of_the_game_and_the_system(string systemLanguage, string secondLanguage)
     {
         using var fixture = new AgeGateFixture();
+        Phone.Current.LocaleId = systemLanguage;
         var localization = new LocalizationService([]);
         CoreServices.Set<ILocalizationService>(localization);
         foreach (var language in localization.SupportedLocales!)
@@ -68,8 +71,9 @@ public sealed class AgeGateTests
             fixture.Results.Clear();
             fixture.OpenGate();
             var lines = AgeGateFixture.TextOf("Prompt").Split('\n');
-            var answer = Read(lines[0], language!.ID == "ja" ? "、" : ", ");
-            localization.SetLocale(Locale.Parse("en")!);     // the language of the system in tests
+            Assert.Equal(language!.ID == secondLanguage ? 1 : 2, lines.Length);
+            var answer = Read(lines[0], language.ID == "ja" ? "、" : ", ");
+            localization.SetLocale(Locale.Parse(secondLanguage)!);
             Assert.Equal(answer, Read(lines[^1], ", "));
             fixture.Perform(answer);
             Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
