@@ -18,7 +18,7 @@ public static class Downloads
         using (var song = File.Create(Path.Combine(source, "Content", "song.mp3"))) song.SetLength(Length);
         DevelopmentServers.Folder = Path.Combine(folder, Path.GetFileName(DevelopmentServers.Folder));
         // The server runs in a process of its own, so that its memory does not count as the game's.
-        using var server = Process.Start(new ProcessStartInfo("dotnet", [typeof(Servers.PublisherServers).Assembly.Location, "source=" + source])
+        using var server = Process.Start(new ProcessStartInfo("dotnet", [typeof(Servers.PublisherServers).Assembly.Location, "--source", source])
         {
             Environment = { ["XDG_DATA_HOME"] = folder }, RedirectStandardOutput = true
         })!;

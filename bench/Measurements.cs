@@ -20,27 +20,35 @@ public static class Measurements
     /// <summary>Runs all benchmarks, or those whose names contain one of <paramref name="names"/>. Returns the number of failures.</summary>
     public static int Run(string[] names)
     {
+        var methods = typeof(Measurements).Assembly.GetTypes().SelectMany(static type => type.GetMethods(BindingFlags.Static | BindingFlags.Public))
+            .Where(static method => method.IsDefined(typeof(MeasureAttribute))).OrderBy(static method => method.DeclaringType!.Name).ToArray();
+        var chosen = names.Length == 0 ? methods : Array.FindAll(methods, method => Array.Exists(names, name => NameOf(method).Contains(name, StringComparison.OrdinalIgnoreCase)));
+        if (chosen.Length == 0)
+        {
+            Console.Error.WriteLine($"There is no benchmark \"{string.Join(' ', names)}\". Write a part of one or more of these names:\n  {string.Join("\n  ", methods.Select(NameOf))}");
+            return 1;
+        }
         int failures = 0;
         Console.Out.WriteLine("{0,-64} {1,12} {2,-8} {3}", "name", "value", "unit", "bound");
-        foreach (var method in typeof(Measurements).Assembly.GetTypes().SelectMany(type => type.GetMethods(BindingFlags.Static | BindingFlags.Public))
-            .Where(m => m.IsDefined(typeof(MeasureAttribute))).OrderBy(m => m.DeclaringType!.Name))
-            if (names.Length == 0 || names.Any(name => $"{method.DeclaringType!.Name}.{method.Name}".Contains(name, StringComparison.OrdinalIgnoreCase)))
+        foreach (var method in chosen)
+        {
+            Statics.Reset();
+            var userFolder = App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
+            try
             {
-                Statics.Reset();
-                var userFolder = App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
-                try
-                {
-                    method.Invoke(null, null);
-                }
-                catch (TargetInvocationException exception)
-                {
-                    failures++;
-                    Console.Out.WriteLine($"{method.DeclaringType!.Name}.{method.Name} failed: {exception.InnerException!.Message}");
-                }
-                Statics.Reset();                             // waits for background writes
-                Directory.Delete(userFolder, recursive: true);
+                method.Invoke(null, null);
             }
+            catch (TargetInvocationException exception)
+            {
+                failures++;
+                Console.Out.WriteLine($"{NameOf(method)} failed: {exception.InnerException!.Message}");
+            }
+            Statics.Reset();                                 // waits for background writes
+            Directory.Delete(userFolder, recursive: true);
+        }
         return failures;
+
+        static string NameOf(MethodInfo method) => $"{method.DeclaringType!.Name}.{method.Name}";
     }
 
     /// <summary>Prints a measured value with its expected limit. Exceeding the limit is not an error.</summary>

@@ -3,7 +3,7 @@ to do.
 
 blender -b --python art/kit/chest.py -- content/lumenhall/Models/Editor
 xvfb-run -a dotnet run --project tests/Gallery -c Release -- Models/Editor/ChestShut,Models/Editor/ChestOpen,Models/Editor/Brush content/lumenhall/Textures/RoomEditor/
-xvfb-run -a dotnet run --project tests/Gallery -c Release -- Models/Editor/Glove content/lumenhall/Textures/RoomEditor/ turn=8 pitch=6
+xvfb-run -a dotnet run --project tests/Gallery -c Release -- Models/Editor/Glove content/lumenhall/Textures/RoomEditor/ --turn 8 --pitch 6
 
 The game only uses the pictures: delete the models afterwards.
 """

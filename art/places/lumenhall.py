@@ -200,7 +200,7 @@ def fish_of_light():
 
 
 def round_door():
-    """The door to the town. The exit button shows a picture of it, which the Gallery makes with turn=8 pitch=4."""
+    """The door to the town. The exit button shows a picture of it, which the Gallery makes with "--turn 8 --pitch 4"."""
     leaf = cutout(disc(.55, sides=28), .08, "coral", WOOD, .01)
     seams = [box(.022, .02, 2 * (.5 ** 2 - x * x) ** .5, "brick", WOOD, 0).move(x, -.045, -(.5 ** 2 - x * x) ** .5) for x in (-.32, -.11, .11, .32)]
     ring = tube([(x * .58, -.02, z * .58) for x, z in disc(1, sides=28) + [(1, 0)]], .085, "birch", WOOD, 10)

@@ -43,7 +43,7 @@ def photograph(name, look, picture, size):
     """Renders twice the size, and crops the middle of the picture."""
     staged.parent.mkdir(exist_ok=True)
     staged.write_text(json.dumps(scene(name, *look)))
-    subprocess.run(["dotnet", "run", "-c", "Release", "--project", REPOSITORY / "tests" / "Gallery", "--", "Portrait", picture, f"size={size * 8 // 3}x{size * 2}", "level=High"], check=True)
+    subprocess.run(["dotnet", "run", "-c", "Release", "--project", REPOSITORY / "tests" / "Gallery", "--", "Portrait", picture, "--size", f"{size * 8 // 3}x{size * 2}"], check=True)
     subprocess.run(["mogrify", "-resize", f"x{size}", "-gravity", "center", "-extent", f"{size}x{size}", picture], check=True)
 
 

@@ -48,7 +48,7 @@ for model in sorted(models.glob("*.glb")):
     corners = bounds(model)
     staged.write_text(json.dumps(scene(model.stem, corners[:3], corners[3:])))
     picture = textures / f"{model.stem}.png"
-    subprocess.run(["dotnet", "run", "--no-build", "-c", "Release", "--project", REPOSITORY / "tests/Gallery", "--", "Wanted", picture, f"size={SHOT * 4 // 3}x{SHOT}", "level=High"], check=True)
+    subprocess.run(["dotnet", "run", "--no-build", "-c", "Release", "--project", REPOSITORY / "tests/Gallery", "--", "Wanted", picture, "--size", f"{SHOT * 4 // 3}x{SHOT}"], check=True)
     left, top = CENTRE[0] - RADIUS, CENTRE[1] - RADIUS
     half = SHOT // 2
     subprocess.run(["convert", picture, "-gravity", "Center", "-crop", f"{SHOT}x{SHOT}+0+0", "+repage", "-alpha", "set", "(", "-size", f"{SHOT}x{SHOT}", "xc:none", "-fill", "white", "-draw", f"circle {half},{half} {half},4", ")", "-compose", "DstIn", "-composite",

@@ -28,8 +28,8 @@ def consonants(samples):
 def measure(location, language):
     """Returns the shares of the speech that are covered by all sounds, and by music, ambience and effects alone."""
     with tempfile.TemporaryDirectory() as folder:
-        game = ["dotnet", "run", "--no-build", "-c", "Release", "--project", GALLERY, "--", "visit", folder + "/mix.wav", "language=" + language,
-                f"does=go=SaltmereBay tap=Tansy 1 go={location} record play=120"]
+        game = ["dotnet", "run", "--no-build", "-c", "Release", "--project", GALLERY, "--", "visit", folder + "/mix.wav", "--language", language,
+                "--does", f"go=SaltmereBay tap=Tansy 1 go={location} record play=120"]
         subprocess.run(game if "DISPLAY" in os.environ else ["xvfb-run", "-a", *game], check=True, stdout=subprocess.DEVNULL)
         sounds = np.fromfile(folder + "/mix.wav", "<f4", offset=44).reshape(-1, 4)
     speech, *others = (consonants(sounds[:, i]) for i in range(4))

@@ -9,13 +9,25 @@ using static SDL.SDL3;
 namespace Desktop;
 
 /// <summary>Runs an app in its window, from the start of the program to its end.</summary>
-/// <remarks>Start the program with "--help" to list its arguments. <see cref="CommandLine"/> describes them.</remarks>
+/// <remarks>Start the program with "--help" to list its options.</remarks>
 /// <example><code>
 /// new DesktopApp(args).Run();
 /// </code></example>
 public sealed class DesktopApp
 {
     private const int RepeatWindow = 1000;                  // milliseconds; an exception that repeats sooner is not printed again
+
+    private static readonly CommandLineOption[] options =
+    [
+        new("--quality Low", "sets the quality of the graphics: Low, Medium or High", string.Join('|', Quality.Names)),
+        new("--size 1280x720", "sets the size of the window", "[1-9][0-9]{1,3}x[1-9][0-9]{1,3}"),
+        new("--save-folder out/anna", "keeps the save data in this folder", CommandLineOption.Text),
+        new("--speed 2", "runs everything at twice the normal speed", CommandLineOption.PositiveNumber),
+        new("--frame-rate 30", "limits the frame rate to 30 per second", CommandLineOption.PositiveNumber),
+        new("--developer 12345", "enables the developer panel with this five-digit access code", "[0-9]{5}"),
+        new("--servers", "connects to the servers that tests/Servers runs on this machine"),
+        new("--fetch Notes/hello.txt", "downloads a file from these servers", CommandLineOption.Text)
+    ];
 
     private readonly LogFile logFile = new();
     private readonly Dictionary<string, long> lastExceptionTimes = [];
@@ -31,11 +43,13 @@ public sealed class DesktopApp
         // Read and write numbers in the same way on every machine, whatever its language.
         CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
         this.assemblies = [typeof(StartHooks).Assembly, App.Program, .. assemblies];
-        commandLine = new(arguments);
+        // The shortcuts of families may still have the old form of this option.
+        commandLine = new([.. arguments.Select(static argument => argument.StartsWith("player=", StringComparison.Ordinal) ? "--save-folder" + argument["player".Length..] : argument)], options);
         logFile.Write($"{App.ProductName} {App.Version}, {RuntimeInformation.OSDescription}, started {Clock.UtcNow:u}");
         Log.Line += WriteLog;
         AppDomain.CurrentDomain.UnhandledException += (_, error) => logFile.WriteCrash(error.ExceptionObject);
-        if (commandLine.Find("player") is { } player) App.UserFolder = Path.GetFullPath(player);
+        // A quotation mark at the end is left over if a quoted path on Windows ends with a backslash.
+        if (commandLine.Find("--save-folder")?.TrimEnd('"') is { Length: > 0 } folder) App.UserFolder = Path.GetFullPath(folder);
     }
 
     private void WriteLog(string text, string trace, LogKind kind)
@@ -57,9 +71,9 @@ public sealed class DesktopApp
         return isRepeated;
     }
 
-    /// <summary>Returns whether the command line contains an option, so that an app can have options of its own.</summary>
+    /// <summary>Returns whether the command line contains an option such as "--diary", so that an app can have options of its own.</summary>
     /// <remarks>Call this before <see cref="Run"/>. Otherwise, that method reports the option as unknown and ends the program.</remarks>
-    public bool Has(string option) => commandLine.Find(option) is not null;
+    public bool Has(string option) => commandLine.Has(option);
 
     /// <summary>Runs the app until it is closed. If it is already running, brings the existing window to the front instead.</summary>
     public void Run()
@@ -68,35 +82,46 @@ public sealed class DesktopApp
         FrameLoop.BecomeMainThread();
         Native.FindInContent();
         if (!Files.AreWhole) StartupError.ShowAndExit(StartupError.UnpackFirst);
-        commandLine.Check();
+        CheckCommandLine();
         using var instance = SingleInstance.Begin(App.UserFolder);
         if (instance is null) return;
         logFile.Open(App.UserFolder);
-        if (commandLine.Find("developer") is { } digits) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
-        if (commandLine.Find("level") is { } level) Quality.Set(Quality.Find(level));
+        if (commandLine.Find("--developer") is { } digits) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
+        if (commandLine.Find("--quality") is { } level) Quality.Set(Quality.Find(level));
         SoundDecoder.Register();
         Gpu.Refused += EndWithOldDriver;
 
         // Opening the window takes longest, so everything else is prepared in the meantime.
         var types = Task.Run(() => KnownTypes.Add(assemblies));
-        Scene.LoadAsync(commandLine.Scene);
+        Scene.LoadAsync(commandLine.Words.FirstOrDefault("0"));
         using var audioDevice = new AudioDevice();
         using var window = OpenWindow();
         if (Device.GraphicsCard is { } card) logFile.Write($"{card.Name}, driver {card.Version}");
         types.Wait();
-        if (Has("servers")) Kestry.Configurations.DevelopmentServers.Connect();
-        if (commandLine.Find("fetch") is { } contentPath) Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
+        if (Has("--servers")) Kestry.Configurations.DevelopmentServers.Connect();
+        if (commandLine.Find("--fetch") is { } contentPath) Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
         App.UrlOpener = Browser.Open;
         Play(window, instance);
         logFile.Write("The program was closed normally");
     }
 
+    /// <summary>Ends the program with a message if the user has asked for help or has made a mistake.</summary>
+    private void CheckCommandLine()
+    {
+        var mistake = commandLine.Words.FirstOrDefault(static word => Scenes.Find(ContentResolver.App, word) is null) is { } missing ? $"There is no scene \"{missing}\"{Scenes.Hint(missing)}." : null;
+        if (mistake is not null && commandLine.Has("--save-folder")) mistake += " If the name of the folder contains spaces, put it in quotation marks.";
+        if (commandLine.Check("Arguments: the name of the scene to start with, and any of these options:", mistake) is not var (text, exitCode)) return;
+        if (Files.ArePacked) StartupError.Show(text, text);     // players start the program without a terminal
+        else (exitCode == 0 ? Console.Out : Console.Error).WriteLine(text);
+        Environment.Exit(exitCode);
+    }
+
     private Window OpenWindow()
     {
-        int[] size = [.. (commandLine.Find("size") ?? "0x0").Split('x').Select(int.Parse)];
+        var size = commandLine.Numbers("--size", "0x0");
         try
         {
-            return new(size[0], size[1], App.ProductName) { MaxFrameRate = float.Parse(commandLine.Find("pictures") ?? "Infinity") };
+            return new((int)size[0], (int)size[1], App.ProductName) { MaxFrameRate = commandLine.Number("--frame-rate", float.PositiveInfinity) };
         }
         catch (NotSupportedException e)
         {
@@ -116,7 +141,7 @@ public sealed class DesktopApp
 
     private void Play(Window window, SingleInstance instance)
     {
-        float speed = float.Parse(commandLine.Find("speed") ?? "1");
+        float speed = commandLine.Number("--speed", 1);
         var deviceInput = new DeviceInput(window);
         // When the process receives a signal to terminate, the app quits as if its window had been closed. So everything is saved.
         bool isTerminating = false;

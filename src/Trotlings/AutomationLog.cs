@@ -12,7 +12,7 @@ using Kestry.Voiceovers;
 namespace Trotlings;
 
 /// <summary>
-/// Prints a line for each change on the screen, so that tests can play the program from outside. Enabled by the option "diary=yes".
+/// Prints a line for each change on the screen, so that tests can play the program from outside. Enabled by the option "--diary".
 /// Also answers questions from the standard input, one per line:
 /// <c>where Tray/Tansy</c> asks for the position and size on the screen of the object with this name, or with this path of names.
 /// <c>way Bench</c> asks for the position on the screen that has to be touched to walk to an object, and for the remaining metres.

@@ -2,8 +2,8 @@ using Desktop;
 using Kestry.Vellox;
 using Trotlings;
 
-// Command-line options: "diary=yes" writes each change on the screen to the standard output. "--help" lists all others.
+// Command-line options: "--diary" writes each change on the screen to the standard output. "--help" lists all others.
 var game = new DesktopApp(args, typeof(Features).Assembly);
 Features.Register();
-if (game.Has("diary")) game.FrameEnded += new AutomationLog().Write;
+if (game.Has("--diary")) game.FrameEnded += new AutomationLog().Write;
 game.Run();

@@ -61,11 +61,13 @@ public sealed class LogFileTests : IDisposable
         Assert.Equal(string.Format(expected, Environment.UserName) + "\n", Read(LogFile.Name));
     }
 
-    /// <summary>An invalid window size is the simplest way to crash a program from outside.</summary>
+    /// <summary>An invalid number in its configuration is the simplest way to crash a program from outside.</summary>
     [Fact]
     public void Crash_is_logged_with_line_numbers_and_without_the_path_of_the_build()
     {
-        using var app = Process.Start(new ProcessStartInfo("dotnet", [Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), "size=large"])
+        var program = Path.Combine(AppContext.BaseDirectory, "Pairs");
+        folder.Write("runtimeconfig.json", File.ReadAllText(program + ".runtimeconfig.json").Replace("\"SharedFolders\":", "\"PackedFiles\": \"many\", \"SharedFolders\":"));
+        using var app = Process.Start(new ProcessStartInfo("dotnet", ["exec", "--runtimeconfig", Path.Combine(folder.Path, "runtimeconfig.json"), program + ".dll"])
         {
             Environment = { ["XDG_DATA_HOME"] = folder.Path, ["DOTNET_DbgEnableMiniDump"] = "0" }, RedirectStandardError = true
         })!;

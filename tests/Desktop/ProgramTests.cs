@@ -26,13 +26,12 @@ public sealed class ProgramTests
 
     [Theory]
     [InlineData("--help", 0, "Arguments: ")]
-    [InlineData("levl=Low", 1, "There is no option \"levl\" (is \"level\" meant?).\nArguments: ")]
-    [InlineData("level=Hgh", 1, "There is no level \"Hgh\" (is \"High\" meant?).\nArguments: ")]
-    [InlineData("Wigdets", 1, "There is no scene \"Wigdets\" (is \"Widgets\" meant?).\nArguments: ")]
-    public void Program_lists_its_options_and_exits_for_help_or_an_unknown_argument(string argument, int exitCode, string expected)
+    [InlineData("--size large", 1, "\"--size large\" is not valid. For example, \"--size 1280x720\" sets the size of the window. \"--help\" lists all options.\n")]
+    [InlineData("Wigdets", 1, "There is no scene \"Wigdets\" (is \"Widgets\" meant?). If the name of the folder contains spaces, put it in quotation marks. \"--help\" lists all options.\n")]
+    public void Program_exits_with_an_explanation_for_help_or_a_wrong_argument(string arguments, int exitCode, string expected)
     {
         using var folder = new TestContent();
-        using var process = Process.Start(new ProcessStartInfo(Path.Combine(AppContext.BaseDirectory, "Pairs"), [argument, "player=" + folder.Path]) { RedirectStandardOutput = true, RedirectStandardError = true })!;
+        using var process = Process.Start(new ProcessStartInfo(Path.Combine(AppContext.BaseDirectory, "Pairs"), ["--save-folder", folder.Path, .. arguments.Split(' ')]) { RedirectStandardOutput = true, RedirectStandardError = true })!;
         bool hasExited = process.WaitForExit(TimeSpan.FromSeconds(60));
         if (!hasExited) process.Kill();
         Assert.True(hasExited, "The program did not exit");
@@ -51,7 +50,7 @@ public sealed class ProgramTests
         using var folder = new TestContent();
         var compositor = Start("weston", "--backend=headless-backend.so", "--use-pixman", "--idle-time=0", "--socket=" + socket);
         RealTimeWait.Until(() => File.Exists(Path.Combine(folder.Path, socket)));
-        Process[] programs = [.. Enumerable.Range(0, 3).Select(i => Start(Path.Combine(AppContext.BaseDirectory, "Pairs"), "player=" + Path.Combine(folder.Path, $"player{i}")))];
+        Process[] programs = [.. Enumerable.Range(0, 3).Select(i => Start(Path.Combine(AppContext.BaseDirectory, "Pairs"), "--save-folder", Path.Combine(folder.Path, $"player{i}")))];
         try
         {
             RealTimeWait.Until(() => Directory.GetFiles(folder.Path, "appSaveFile.ssf", SearchOption.AllDirectories).Length == programs.Length);        // saved while the first screen opens
@@ -91,7 +90,7 @@ public sealed class ProgramTests
         folder.Write("broken/Shaders/flat.fs", shader);
         var configuration = Path.Combine(folder.Path, "runtimeconfig.json");
         File.WriteAllText(configuration, File.ReadAllText(program + ".runtimeconfig.json").Replace("\"SharedFolders\": \"", $"\"SharedFolders\": \"{folder.Path}/broken:"));
-        var start = new ProcessStartInfo(Environment.ProcessPath!, ["exec", "--runtimeconfig", configuration, program + ".dll", "player=" + Path.Combine(folder.Path, "player")]) { RedirectStandardError = true };
+        var start = new ProcessStartInfo(Environment.ProcessPath!, ["exec", "--runtimeconfig", configuration, program + ".dll", "--save-folder", Path.Combine(folder.Path, "player")]) { RedirectStandardError = true };
         foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
         start.Environment["SDL_VIDEO_DRIVER"] = "offscreen";
         start.Environment["LC_ALL"] = "en_US.UTF-8";
@@ -104,12 +103,13 @@ public sealed class ProgramTests
         Assert.Equal(1, process.ExitCode);
     }
 
-    [Fact]
-    public void Program_reports_an_earlier_instance_that_does_not_respond()
+    /// <param name="folder">How the save folder is given. Some families still have shortcuts with "player=". Windows leaves a quotation mark at the end of "C:\Anna\".</param>
+    [Theory, InlineData("player={0}"), InlineData("--save-folder={0}\"")]
+    public void Program_reports_an_earlier_instance_that_does_not_respond(string folder)
     {
         using var play = new Play();
         using var earlier = SingleInstance.Begin(App.UserFolder);
-        var start = new ProcessStartInfo(Environment.ProcessPath!, [Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), "player=" + App.UserFolder]) { RedirectStandardError = true };
+        var start = new ProcessStartInfo(Environment.ProcessPath!, [Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), string.Format(folder, App.UserFolder)]) { RedirectStandardError = true };
         foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
         start.Environment["LC_ALL"] = "en_US.UTF-8";
         using var process = Process.Start(start)!;

@@ -466,7 +466,7 @@ public sealed class SampleAppTests : IDisposable
         DevelopmentServers.Folder = Path.Combine(home.Path, "Kestry servers");
         bool hasReceivedEvents = false;
         using var listener = new PublisherServers(Path.Combine(originalRoot, "../tests/Servers")).Open(told: (call, answer) => hasReceivedEvents |= call.Address.AbsolutePath == "/events" && answer.Status == 200);
-        using var app = Process.Start(new ProcessStartInfo("dotnet", [program + ".dll", "size=640x360", "level=Low", "servers=yes"]) { Environment = { ["XDG_DATA_HOME"] = home.Path } })!;
+        using var app = Process.Start(new ProcessStartInfo("dotnet", [program + ".dll", "--size", "640x360", "--quality", "Low", "--servers"]) { Environment = { ["XDG_DATA_HOME"] = home.Path } })!;
         RealTimeWait.Until(() => app.HasExited || hasReceivedEvents);
         Assert.False(app.HasExited);
         Process.Start("kill", [app.Id.ToString()]).WaitForExit();

@@ -4,14 +4,14 @@ using Desktop;
 namespace Gallery;
 
 /// <summary>
-/// Draws an animation as a strip of frames. The option "film" has the animator's parameters and triggers, each with the time in seconds at which it is set:
+/// Draws an animation as a strip of frames. The option "--film" has the animator's parameters and triggers, each with the time in seconds at which it is set:
 /// "RunSpeed=1@0.5 GetUpTrigger@3". "MoveSpeed=2" moves the model over the ground, at 2 m/s.
 /// </summary>
-internal sealed class AnimationStrip(CommandLineOptions options)
+internal sealed class AnimationStrip(CommandLine options)
 {
     private const int FrameWidth = 320, FrameHeight = 240;               // half the size of the window
 
-    private readonly List<(string Command, float Time)> commands = [.. options.Text("film", "").Split(' ', StringSplitOptions.RemoveEmptyEntries)
+    private readonly List<(string Command, float Time)> commands = [.. options.Text("--film", "").Split(' ', StringSplitOptions.RemoveEmptyEntries)
         .Select(static word => word.Split('@')).Select(static parts => (parts[0], parts.Length > 1 ? float.Parse(parts[1], CultureInfo.InvariantCulture) : 0))];
     private Animator animator = null!;
     private float speed;
@@ -19,18 +19,18 @@ internal sealed class AnimationStrip(CommandLineOptions options)
     public Texture Draw(SceneObject model)
     {
         var body = SceneBuilder.Copy(model);
-        body.Transform.LocalEuler = new(0, options.Number("turn", 90), 0);
-        foreach (var part in options.Text("with", "").Split(',', StringSplitOptions.RemoveEmptyEntries))
+        body.Transform.LocalEuler = new(0, options.Number("--turn", 90), 0);
+        foreach (var part in options.Text("--with", "").Split(',', StringSplitOptions.RemoveEmptyEntries))
             if (Resources.Load<SceneObject>(part) is { } attachment) Objects.Copy(attachment, body.Transform);
         animator = body.Add<Animator>();
-        animator.Controller = Resources.Load<Controller>(options.Text("controller", "Animation/Trotling"));
+        animator.Controller = Resources.Load<Controller>(options.Text("--controller", "Animation/Trotling"));
         if (Resources.Load<SceneObject>("Models/floor") is { } floor) Objects.Copy(floor);
         Objects.New("Light").Add<SceneLighting>();
         var camera = SceneBuilder.AddCamera();
-        camera.Transform.LocalEuler = new(options.Number("pitch", 12), 0, 0);
+        camera.Transform.LocalEuler = new(options.Number("--pitch", 12), 0, 0);
 
-        int frameCount = (int)options.Number("pictures", 24), columns = (int)options.Number("columns", 6);
-        float seconds = options.Number("length", 4), time = 0;
+        int frameCount = (int)options.Number("--pictures", 24), columns = (int)options.Number("--columns", 6);
+        float seconds = options.Number("--length", 4), time = 0;
         var strip = new Texture(FrameWidth * columns, FrameHeight * ((frameCount + columns - 1) / columns));
         var frame = new Texture();
         for (int i = 0; i < frameCount; i++)
@@ -41,7 +41,7 @@ internal sealed class AnimationStrip(CommandLineOptions options)
                     if (commandTime <= time) Execute(command);
                 commands.RemoveAll(entry => entry.Time <= time);
                 body.Transform.Position += body.Transform.Forward * speed / 60;
-                camera.Transform.LocalPosition = new Vector3(options.Has("still") ? 0 : body.Transform.Position.X, 0.62f, 0) - camera.Transform.Forward * options.Number("far", 4.4f);
+                camera.Transform.LocalPosition = new Vector3(options.Has("--still") ? 0 : body.Transform.Position.X, 0.62f, 0) - camera.Transform.Forward * options.Number("--far", 4.4f);
                 FrameLoop.Step(1 / 60f);
             }
             Painter.Current.Read(null, frame);

@@ -10,7 +10,7 @@ internal static class IconRenderer
     private const float MinDifference = 6;                        // average difference of the colour channels, out of 255; icons that differ less look the same
 
     /// <summary>Returns false if a model is missing, or if two icons look the same.</summary>
-    public static bool Draw(string[] models, string folder, CommandLineOptions options)
+    public static bool Draw(string[] models, string folder, CommandLine options)
     {
         Directory.CreateDirectory(folder);
         var lighting = Objects.New("Light").Add<SceneLighting>();
@@ -23,7 +23,7 @@ internal static class IconRenderer
                 Console.Error.WriteLine($"There is no model or template \"{path}\"{Files.Hint(path)}");
                 return false;
             }
-            var name = options.Text("as", "") + Path.GetFileName(path);
+            var name = options.Text("--as", "") + Path.GetFileName(path);
             var icon = DrawIcon(model, lighting, options);
             using (var file = File.Create(Path.Combine(folder, name + ".webp"))) icon.Encode(file, SKEncodedImageFormat.Webp, 88);
             icons.Add((name, icon));
@@ -35,15 +35,15 @@ internal static class IconRenderer
         return duplicates.Length == 0;
     }
 
-    private static SKBitmap DrawIcon(SceneObject template, SceneLighting lighting, CommandLineOptions options)
+    private static SKBitmap DrawIcon(SceneObject template, SceneLighting lighting, CommandLine options)
     {
         var copy = SceneBuilder.Copy(template);
-        copy.Transform.LocalEuler = new(0, 180 - options.Number("turn", 24), 0);
+        copy.Transform.LocalEuler = new(0, 180 - options.Number("--turn", 24), 0);
         SceneBuilder.Pose(copy, "Idle", 0);
         var camera = SceneBuilder.AddCamera();
         camera.Target = new RenderTexture(Size * Supersampling, Size * Supersampling);
         camera.FieldOfView = 20;
-        SceneBuilder.Frame(camera, SceneBuilder.BoundsOf(copy), options.Number("pitch", 16), 0, 0);
+        SceneBuilder.Frame(camera, SceneBuilder.BoundsOf(copy), options.Number("--pitch", 16), 0, 0);
         // Only transparent pixels look different in front of a black and a white background. The difference is their transparency.
         lighting.Haze = Color.Black;
         var onBlack = Render(camera);

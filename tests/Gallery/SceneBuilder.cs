@@ -3,7 +3,7 @@ using System.Text.Json;
 namespace Gallery;
 
 /// <summary>Creates the objects to draw, and a camera that shows them.</summary>
-internal sealed class SceneBuilder(CommandLineOptions options)
+internal sealed class SceneBuilder(CommandLine options)
 {
     /// <summary>Creates a template, a scene or a list of models. Returns false if there is nothing with that name.</summary>
     public bool Add(string nameOrFile)
@@ -33,12 +33,12 @@ internal sealed class SceneBuilder(CommandLineOptions options)
             return;
         }
         var model = Copy(template);
-        if (model.Get<Model>() is not null || options.Has("turn")) model.Transform.LocalEuler = new(0, 180 - options.Number("turn", 20), 0);
-        foreach (var part in options.Text("with", "").Split(',', StringSplitOptions.RemoveEmptyEntries))
+        if (model.Get<Model>() is not null || options.Has("--turn")) model.Transform.LocalEuler = new(0, 180 - options.Number("--turn", 20), 0);
+        foreach (var part in options.Text("--with", "").Split(',', StringSplitOptions.RemoveEmptyEntries))
             if (Resources.Load<SceneObject>(part) is { } attachment) Objects.Copy(attachment, model.Transform);
             else Console.Error.WriteLine($"There is no model or template \"{part}\"");
         ApplyDyes(model);
-        Pose(model, options.Text("clip", "Idle"), options.Number("time", 0));
+        Pose(model, options.Text("--clip", "Idle"), options.Number("--time", 0));
 
         var bounds = BoundsOf(model);
         bool isProp = bounds.Size.Length() < 8;
@@ -49,8 +49,8 @@ internal sealed class SceneBuilder(CommandLineOptions options)
             bounds = bounds.Including(BoundsOf(character));
         }
         var camera = AddCamera();
-        Frame(camera, bounds, options.Number("pitch", isProp ? 24 : 30), options.Number("heading", 0), options.Number("far", 0));
-        if (options.Has("at")) LookAt(camera, options.Number("far", 16));
+        Frame(camera, bounds, options.Number("--pitch", isProp ? 24 : 30), options.Number("--heading", 0), options.Number("--far", 0));
+        if (options.Has("--at")) LookAt(camera, options.Number("--far", 16));
     }
 
     private static void PlaceOnCanvas(SceneObject template)
@@ -66,9 +66,9 @@ internal sealed class SceneBuilder(CommandLineOptions options)
 
     private void ApplyDyes(SceneObject model)
     {
-        if (!options.Has("dye")) return;
+        if (!options.Has("--dye")) return;
         string[] properties = ["_Coat", "_Mane", "_Cloth"];
-        var colors = options.Text("dye", "").Split(',');
+        var colors = options.Text("--dye", "").Split(',');
         foreach (var renderer in model.AllInChildren<Renderer>())
             for (int i = 0; i < Math.Min(properties.Length, colors.Length); i++)
                 if (Color.TryParse(colors[i], out var color)) renderer.Material?.Set(properties[i], color);
@@ -98,7 +98,7 @@ internal sealed class SceneBuilder(CommandLineOptions options)
         while (!load.IsDone) FrameLoop.Step(1 / 60f);
         var main = Camera.Main;
         if (Camera.All.Count == 0) main = AddCamera();
-        if (main is not null && !main.Orthographic && (options.Has("at") || main.Transform.Position == default)) LookAt(main, options.Number("far", 16));
+        if (main is not null && !main.Orthographic && (options.Has("--at") || main.Transform.Position == default)) LookAt(main, options.Number("--far", 16));
         return load.Scene is not null;
     }
 
@@ -128,7 +128,7 @@ internal sealed class SceneBuilder(CommandLineOptions options)
             copy.Transform.LocalEuler = new(0, entry.TryGetProperty("turn", out var turn) ? turn.GetSingle() : 0, 0);
             copy.Transform.LocalScale = new(entry.TryGetProperty("size", out var size) ? size.GetSingle() : 1);
         }
-        LookAt(AddCamera(), options.Number("far", 16));
+        LookAt(AddCamera(), options.Number("--far", 16));
     }
 
     // ---- Cameras ----
@@ -143,8 +143,8 @@ internal sealed class SceneBuilder(CommandLineOptions options)
     /// <summary>Looks at a position on the ground, from the same angle as the camera of the game.</summary>
     private void LookAt(Camera camera, float distance)
     {
-        var at = options.Numbers("at", "0,0");
-        camera.Transform.Rotation = Maths.FromEuler(options.Number("pitch", 30), options.Number("heading", 0), 0);
+        var at = options.Numbers("--at", "0,0");
+        camera.Transform.Rotation = Maths.FromEuler(options.Number("--pitch", 30), options.Number("--heading", 0), 0);
         camera.Transform.Position = new Vector3(at[0], 0.9f, at[1]) - camera.Transform.Forward * distance;
     }
 

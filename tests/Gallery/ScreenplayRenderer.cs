@@ -46,10 +46,10 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
     }
 
     /// <summary>Draws an image with a row of frames for each shot.</summary>
-    public Texture DrawStoryboard(CommandLineOptions options)
+    public Texture DrawStoryboard(CommandLine options)
     {
         const int columns = 5, width = 400, height = 225;
-        int selectedShot = (int)options.Number("shot", -1);
+        int selectedShot = (int)options.Number("--shot", -1);
         var shots = screenplay.GetProperty("shots").EnumerateArray().Where((_, i) => selectedShot < 0 || i == selectedShot).ToArray();
         var sheet = new Texture(columns * width, shots.Length * height);
         for (int row = 0; row < shots.Length; row++)

@@ -15,8 +15,11 @@ using GameStageView = Kestry.Vellox.Stages.StageView;
 
 namespace Gallery;
 
+/// <summary>A mistake in the steps of a <see cref="Visit"/>.</summary>
+internal sealed class StepException(string message) : Exception(message);
+
 /// <summary>
-/// Plays the game with simulated touches, and takes screenshots. The option "does" is a list of steps:
+/// Plays the game with simulated touches, and takes screenshots. The option "--does" is a list of steps:
 /// <list type="bullet">
 /// <item>"3" waits for three seconds.</item>
 /// <item>"tap=Play" taps an object. "tap=0.5,0.4" taps a position, as fractions of the screen from its lower left corner.</item>
@@ -25,14 +28,14 @@ namespace Gallery;
 /// <item>"stand=-12,3" moves the character to a position on the ground, "stand=Guide" in front of an object.</item>
 /// <item>"after=Guide" makes the character follow an object from now on.</item>
 /// <item>"back" presses the back key. "hide=PlaceControls" hides an object. "gift=Star,..." earns a gift with these items.</item>
-/// <item>"film=2" takes screenshots for two seconds, to judge an animation. The option "rate" sets their number per second, by default 20.</item>
+/// <item>"film=2" takes screenshots for two seconds, to judge an animation. The option "--rate" sets their number per second, by default 20.</item>
 /// <item>"close=3" moves the camera to a distance of three metres from the character in all screenshots from now on.</item>
 /// <item>"photo" takes a screenshot. "weigh" prints the memory usage.</item>
 /// <item>"record" records the sound from now on, if the file is a .wav file. "play=60" plays like a busy child for a minute, while others speak.</item>
 /// </list>
 /// Three taps in the upper right corner and the code 12345 open the developers' panel.
 /// </summary>
-internal sealed class Visit(CommandLineOptions options, Window window, string file)
+internal sealed class Visit(CommandLine options, Window window, string file)
 {
     private const float Timeout = 60;                       // in seconds of game time
 
@@ -53,15 +56,15 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
             Kestry.Vellox.Features.Register();
             Kestry.StartHooks.Add();
             Kestry.Debugging.Dashboard.DashboardActivator.Allow("12345");
-            Dice.Seed((int)options.Number("chance", 1));
-            if (!options.Has("film")) Preferences.Set("Intro_WasShown", 1);
-            if (!options.Has("new")) foreach (var key in (string[])["FtuxCompleted", "FtuxDollhouseCompleted", "MapNotification_CrystalLumenhall"]) Preferences.Set(key, 1);
+            Dice.Seed((int)options.Number("--chance", 1));
+            if (!options.Has("--intro")) Preferences.Set("Intro_WasShown", 1);
+            if (!options.Has("--new")) foreach (var key in (string[])["FtuxCompleted", "FtuxDollhouseCompleted", "MapNotification_CrystalLumenhall"]) Preferences.Set(key, 1);
             FrameLoop.Draw = null;                           // no rendering until the first screenshot
             SoundDecoder.Register();
             Scene.LoadAsync("0");
             StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
-            if (options.Has("language")) CoreServices.Get<ILocalizationService>()!.Locale = Locale.Parse(options.Text("language", ""));
-            foreach (var step in options.Text("does", "photo").Split(' ', StringSplitOptions.RemoveEmptyEntries)) Execute(step.Split('=', 2));
+            if (options.Has("--language")) CoreServices.Get<ILocalizationService>()!.Locale = Locale.Parse(options.Text("--language", ""));
+            foreach (var step in options.Text("--does", "photo").Split(' ', StringSplitOptions.RemoveEmptyEntries)) Execute(step.Split('=', 2));
             return screenshots.Count switch { 0 => null, 1 => screenshots[0], _ => Strip() };
         }
         finally
@@ -79,8 +82,8 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
         switch (step)
         {
             case ["photo"]: TakeScreenshot(); break;
-            case ["film", var seconds]: TakeScreenshots(float.Parse(seconds, CultureInfo.InvariantCulture)); break;
-            case ["close", var distance]: closeUpDistance = float.Parse(distance, CultureInfo.InvariantCulture); break;
+            case ["film", var seconds]: TakeScreenshots(ParseNumber(seconds)); break;
+            case ["close", var distance]: closeUpDistance = ParseNumber(distance); break;
             case ["lift"]: ReleaseTouch(); break;
             case ["back"]:
                 Input.Devices.Keys.Add(Key.Escape);
@@ -92,7 +95,7 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
                 recorder = new(file);
                 FrameLoop.Draw = recorder.Record;
                 break;
-            case ["play", var seconds]: PlayFor(float.Parse(seconds, CultureInfo.InvariantCulture)); break;
+            case ["play", var seconds]: PlayFor(ParseNumber(seconds)); break;
             case ["go", var location]: TravelTo(location); break;
             case ["gift", var ids]: EarnGift(ids.Split(',')); break;
             case ["hide", var name]: Objects.Find(name)?.SetActive(false); break;
@@ -103,13 +106,13 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
             case ["hold", var target]: Touch(target); break;
             case ["stand", var target]: MoveCharacter(target.Contains(',') ? ParsePosition(target) : InFrontOf(Find(target).Transform.Position)); break;
             case ["after", var name]: followedObject = Find(name); break;
-            default: StepFor(float.Parse(step[0], CultureInfo.InvariantCulture)); break;
+            default: StepFor(ParseNumber(string.Join('=', step))); break;
         }
     }
 
     private void TakeScreenshot()
     {
-        Quality.Set(Quality.Find(options.Text("level", "High")));
+        Quality.Set(Quality.Find(options.Text("--quality", "High")));
         FrameLoop.Draw = Draw;                               // some effects only start when they are rendered
         FrameLoop.Step(1 / 60f);
         FrameLoop.Draw = recorder is null ? null : recorder.Record;
@@ -120,7 +123,7 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
 
     private void TakeScreenshots(float seconds)
     {
-        int framesPerScreenshot = Math.Max(1, (int)MathF.Round(60 / options.Number("rate", 20)));
+        int framesPerScreenshot = Math.Max(1, (int)MathF.Round(60 / options.Number("--rate", 20)));
         for (int frame = 0; frame < seconds * 60; frame++)
             if (frame % framesPerScreenshot == 0) TakeScreenshot();
             else FrameLoop.Step(1 / 60f);
@@ -141,7 +144,7 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
 
     private Texture Strip()
     {
-        int columns = (int)options.Number("columns", 4), scale = (int)options.Number("shrink", 2);
+        int columns = (int)options.Number("--columns", 4), scale = (int)options.Number("--shrink", 2);
         int width = screenshots[0].Width / scale, height = screenshots[0].Height / scale;
         var strip = new Texture(width * columns, height * ((screenshots.Count + columns - 1) / columns));
         for (int i = 0; i < screenshots.Count; i++)
@@ -169,7 +172,7 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
             Tap("MapButton");
             StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentView.Name: "WorldMap" });
             StepFor(0.5f);
-            Touch(ScreenPosition(Objects.Find("WorldMap")!.Transform.FindBelow(location)!.Object));
+            Touch(ScreenPosition(Objects.Find("WorldMap")!.Transform.FindBelow(location)?.Object ?? throw new StepException($"There is no location \"{location}\" on the map.")));
             ReleaseTouch();
         }
         StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is GameStage { IsLoaded: true } stage && stage.Name == location);
@@ -205,7 +208,7 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
         counter.Value = counter.Threshold;
         var items = rewards.EarnedRewardsToItems.Values.Last();
         items.Clear();
-        items.AddRange(ids.Select(static id => CoreServices.Get<IInventoryService>()!.CreateItem(id, 1)!));
+        items.AddRange(ids.Select(static id => CoreServices.Get<IInventoryService>()!.CreateItem(id, 1) ?? throw new StepException($"There is no item \"{id}\".")));
     }
 
     private static void Tap(string target)
@@ -223,12 +226,14 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
     }
 
     /// <summary>Returns an active object by its name. Copies of a template are also found by the name of the template.</summary>
-    private static SceneObject Find(string name) => Objects.Find(name) ?? Objects.Find($"{name}(Clone)") ?? throw new KeyNotFoundException($"There is no active object \"{name}\".");
+    private static SceneObject Find(string name) => Objects.Find(name) ?? Objects.Find($"{name}(Clone)") ?? throw new StepException($"There is no active object \"{name}\".");
 
     private static Vector2 InFrontOf(Vector3 target) => new(target.X, target.Z - 1.3f);
 
-    private static Vector2 ParsePosition(string text) =>
-        text.Split(',') is [var x, var y] ? new(float.Parse(x, CultureInfo.InvariantCulture), float.Parse(y, CultureInfo.InvariantCulture)) : throw new FormatException($"\"{text}\" is not a position. Use the form \"0.5,0.4\".");
+    private static Vector2 ParsePosition(string text) => text.Split(',') is [var x, var y] ? new(ParseNumber(x), ParseNumber(y)) : throw new StepException($"\"{text}\" is not a position. Use the form \"0.5,0.4\".");
+
+    private static float ParseNumber(string text) =>
+        float.TryParse(text, CultureInfo.InvariantCulture, out float number) ? number : throw new StepException($"\"{text}\" is neither a step nor a number. tests/Gallery/Visit.cs lists all steps.");
 
     private static void Touch(string target)
     {
@@ -236,7 +241,7 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
             : ScreenPosition(Find(target)));
     }
 
-    private static Vector2 ScreenPosition(SceneObject target) => ScreenBounds.Of(target)?.Middle ?? throw new InvalidOperationException($"No camera shows \"{target.Name}\".");
+    private static Vector2 ScreenPosition(SceneObject target) => ScreenBounds.Of(target)?.Middle ?? throw new StepException($"No camera shows \"{target.Name}\".");
 
     private static void Touch(Vector2 position)
     {
@@ -263,6 +268,6 @@ internal sealed class Visit(CommandLineOptions options, Window window, string fi
     {
         for (float time = 0; !condition(); time += 1 / 30f)
             if (time < Timeout) FrameLoop.Step(1 / 30f);
-            else throw new TimeoutException("A step of \"does\" timed out after 60 s of game time.");
+            else throw new StepException("A step of \"--does\" timed out after 60 s of game time.");
     }
 }

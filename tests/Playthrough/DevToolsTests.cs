@@ -11,7 +11,7 @@ public sealed class DevToolsTests : IDisposable
     public void Developers_panel_needs_three_clicks_and_a_code()
     {
         bool wasCodeRequested = false;
-        using (var game = new GameProcess(userFolder, "developer=12345"))
+        using (var game = new GameProcess(userFolder, "--developer", "12345"))
         {
             game.AwaitView("LANDING_PAGE");
             OpenTab(game, "Spawn Points");

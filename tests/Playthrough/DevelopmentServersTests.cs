@@ -63,7 +63,7 @@ public sealed class DevelopmentServersTests : IDisposable
         var downloadedFile = Path.Combine(firstDevice, "files", "Content", "song.mp3");
         var partialFile = Path.Combine(firstDevice, "files", "Content", "Temp", "song.mp3");
         File.WriteAllText(song, "a short one");
-        using (var game = StartGame("fetch=song.mp3"))
+        using (var game = StartGame("--fetch", "song.mp3"))
         {
             game.Await("Info: song.mp3: downloaded");
             game.Terminate();
@@ -153,7 +153,7 @@ public sealed class DevelopmentServersTests : IDisposable
     private GameProcess StartGame(params string[] options)
     {
         events.Clear();
-        return new GameProcess(testFolder, ["servers=yes", "player=" + firstDevice, .. options]);
+        return new GameProcess(testFolder, ["--servers", "--save-folder", firstDevice, .. options]);
     }
 
     private void Await(Func<bool> condition, GameProcess game)
@@ -169,7 +169,7 @@ public sealed class DevelopmentServersTests : IDisposable
     private void PlayUntil(string userFolder, string language, params string[] expectedEvents)
     {
         events.Clear();
-        using var game = new GameProcess(testFolder, "servers=yes", "player=" + userFolder);
+        using var game = new GameProcess(testFolder, "--servers", "--save-folder", userFolder);
         game.Await("language: " + language);
         if (expectedEvents.Any(IsEvent))
         {

@@ -28,7 +28,7 @@ internal sealed class GameProcess : IDisposable
     private const int ChecksBeforeDetour = 60;
     private const string Nowhere = "nowhere";
     private static readonly string root = FindRoot();
-    private static readonly string[] fastOptions = ["speed=2", "pictures=5"];
+    private static readonly string[] fastOptions = ["--speed", "2", "--frame-rate", "5"];
     private static readonly string[] digits = ["zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"];
     private static readonly System.Threading.Lock buildLock = new();
     private static bool isBuilt;
@@ -60,7 +60,7 @@ internal sealed class GameProcess : IDisposable
     }
 
     /// <param name="userFolder">The folder of the player's files. Several processes can use it one after the other, to test what was saved.</param>
-    /// <param name="options">Additional command line options, such as "servers=yes".</param>
+    /// <param name="options">Additional command line options, such as "--servers".</param>
     public GameProcess(string userFolder, params string[] options) : this(userFolder, hasTouchScreen: false, options) { }
 
     /// <param name="hasTouchScreen">Whether the player uses a finger instead of a mouse.</param>
@@ -101,7 +101,7 @@ internal sealed class GameProcess : IDisposable
 
     private void StartGame(string command, string[] options)
     {
-        program = Start(command, ["level=Low", $"size={Width}x{Height}", "diary=yes", .. UsesDoubleSpeed ? fastOptions : [], .. options], display.Name);
+        program = Start(command, ["--quality", "Low", "--size", $"{Width}x{Height}", "--diary", .. UsesDoubleSpeed ? fastOptions : [], .. options], display.Name);
         DataReceivedEventHandler onOutput = (_, line) =>
         {
             if (line.Data is null) return;

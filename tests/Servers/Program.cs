@@ -1,13 +1,4 @@
-// Simulates the publisher's servers for games on this machine, until you close the terminal:
-//   dotnet run --project tests/Servers                  start the game with "./play servers=yes" to connect it
-//   ... -- country=DE                                   the country that the servers report for all players
-//   ... -- status=503 cut=5000 slow=200 forged=yes wronghashes=yes
-//                                                       simulated faults: an HTTP status for all responses, disconnecting after 5000 bytes, a speed of
-//                                                       200 kilobytes per second, invalid signatures, and wrong hashes in the manifest
-//   ... -- source=FOLDER                                uses the files in FOLDER in place of those with the same path next to this file
-//   dotnet run --project tests/Servers -- restore FROM TO
-//                                                       simulates restoring a backup on a new device: copies the IDs of the player who was started with
-//                                                       "player=FROM" to the empty folder TO
+// Simulates the publisher's servers for games on this machine, until you close the terminal. Start it with "--help" for its options.
 // Next to this file, "Documents" contains the remote configuration, "Content" the downloadable content, "Creatives" the advertising and "Pages" the
 // websites of the publisher. Changes apply from the next request. The servers store their own data in the user's data folder: see DevelopmentServers.
 using System.Globalization;
@@ -17,35 +8,52 @@ using System.Threading.Tasks;
 using Kestry.Configurations;
 using Servers;
 
+const string usage = """
+    Simulates the publisher's servers. Start the game with "./play --servers" to connect it. Arguments:
+      restore FROM TO     simulates restoring a backup on a new device: copies the IDs of the player who was started with
+                          "--save-folder FROM" to the empty folder TO
+    Options:
+    """;
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-if (args is ["restore", var from, var to])
+var options = new CommandLine(args,
+    new("--country DE", "sets the country that the servers report for all players", "[a-z]{2}"),
+    new("--source src/Hello/servers", "prefers the files in this folder to those with the same path in tests/Servers", CommandLineOption.Text),
+    new("--status 503", "answers all requests with this HTTP status", "[1-5][0-9]{2}"),
+    new("--cut 5000", "disconnects after 5000 bytes of each response", "[0-9]{1,9}"),
+    new("--slow 200", "limits the speed to 200 kilobytes per second", "[1-9][0-9]{0,6}"),
+    new("--forged", "sends invalid signatures"),
+    new("--wrong-hashes", "lists wrong hashes in the manifest of the content"));
+if (options.Check(usage, options.Words is [] or ["restore", _, _] ? null : $"\"{string.Join(' ', options.Words)}\" is not valid. Write \"restore FROM TO\", or only options.") is var (text, exitCode))
+{
+    (exitCode == 0 ? Console.Out : Console.Error).WriteLine(text);
+    return exitCode;
+}
+if (options.Words is ["restore", var from, var to])
 {
     FrameLoop.BecomeMainThread();
     int count = Backup.Restore(from, to);
-    Print(count > 0 ? $"Copied {count} IDs. Start the game with \"servers=yes player={to}\" to load the cloud save" : $"Nothing was copied: {from} contains no IDs, or {to} is not empty");
+    Print(count > 0 ? $"Copied {count} IDs. Start the game with \"--servers --save-folder {to}\" to load the cloud save" : $"Nothing was copied: {from} contains no IDs, or {to} is not empty");
     return count > 0 ? 0 : 1;
 }
 
-var options = args.Where(argument => argument.Contains('=')).Select(argument => argument.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
-int GetNumber(string name) => int.Parse(options.GetValueOrDefault(name, "0"));
-
-if (options.TryGetValue("source", out var source) && !Directory.Exists(source))
+var source = options.Find("--source");
+if (source is not null && !Directory.Exists(source))
 {
     Print($"Folder {Path.GetFullPath(source)} not found");
     return 1;
 }
 var servers = new PublisherServers(source is null ? [SourceFolder()] : [source, SourceFolder()])
 {
-    Faults = new FaultInjection { Status = GetNumber("status"), MaxResponseLength = options.ContainsKey("cut") ? GetNumber("cut") : null }
+    Faults = new FaultInjection { Status = (int)options.Number("--status", 0), MaxResponseLength = options.Has("--cut") ? (int)options.Number("--cut", 0) : null }
 };
-servers.Configurations.Country = options.GetValueOrDefault("country", "FR");
-servers.Content.ListsWrongHashes = options.ContainsKey("wronghashes");
-servers.HasInvalidSignatures = options.ContainsKey("forged");
+servers.Configurations.Country = options.Text("--country", "FR").ToUpperInvariant();
+servers.Content.ListsWrongHashes = options.Has("--wrong-hashes");
+servers.HasInvalidSignatures = options.Has("--forged");
 servers.Events.Received += (name, _) => Print($"event {name}");
 
 // Only log the path: the query can contain a player's private ID.
-using var listener = servers.Open(GetNumber("slow"), static (request, response) => Print($"{request.Method} {request.Address.AbsolutePath} {response.Status}"));
-Print($"The servers are running at {listener.Address}. Connect the game with \"./play servers=yes\", or start any other app with \"servers=yes\"");
+using var listener = servers.Open((int)options.Number("--slow", 0), static (request, response) => Print($"{request.Method} {request.Address.AbsolutePath} {response.Status}"));
+Print($"The servers are running at {listener.Address}. Connect the game with \"./play --servers\", or start any other app with \"--servers\"");
 await Task.Delay(Timeout.Infinite);
 return 0;
 

@@ -1,0 +1,80 @@
+using System.Globalization;
+using System.Text.RegularExpressions;
+
+namespace Engine;
+
+/// <param name="Example">The option with a valid value, such as "--speed 2". An option without a value, such as "--servers", is a switch.</param>
+/// <param name="Effect">What the example does, for the help and for error messages.</param>
+/// <param name="Pattern">A regular expression for valid values. Ignores case.</param>
+public sealed record CommandLineOption(string Example, string Effect, string Pattern = "")
+{
+    public const string Text = ".+", Number = "-?[0-9]{0,6}[.]?[0-9]{1,6}", PositiveNumber = "(?=.*[1-9])[0-9]{0,6}[.]?[0-9]{1,6}";
+
+    public string Name { get; } = Example.Split(' ')[0];
+    internal bool HasValue => Pattern.Length > 0;
+    internal bool Accepts(string value) => Regex.IsMatch(value, $"^({Pattern})$", RegexOptions.IgnoreCase | RegexOptions.CultureInvariant);
+}
+
+/// <summary>The arguments of a program: words, and options such as "--speed 2" or "--speed=2". If an option is given twice, the last value counts.</summary>
+public sealed class CommandLine
+{
+    private readonly CommandLineOption[] options;
+    private readonly Dictionary<string, string> values = [];
+    private readonly List<string> words = [];
+    private readonly HashSet<string> names;
+
+    public CommandLine(string[] arguments, params CommandLineOption[] options)
+    {
+        (this.options, names) = (options, [.. options.Select(static option => option.Name)]);
+        for (int i = 0; i < arguments.Length; i++)
+            if (!arguments[i].StartsWith('-')) words.Add(arguments[i]);
+            else if (arguments[i].Split('=', 2) is [var name, var value]) values[name] = value;
+            else
+            {
+                // The value may begin with a single dash, because it can be a negative number.
+                bool hasValue = FindOption(arguments[i]) is { HasValue: true } && i + 1 < arguments.Length && !arguments[i + 1].StartsWith("--", StringComparison.Ordinal);
+                values[arguments[i]] = hasValue ? arguments[++i] : "";
+            }
+    }
+
+    /// <summary>The arguments that are not options.</summary>
+    public IReadOnlyList<string> Words => words;
+
+    /// <summary>Returns whether an option is given. From then on, <see cref="Check"/> accepts it, even if it is not in the list of options.</summary>
+    public bool Has(string option)
+    {
+        names.Add(option);
+        return values.ContainsKey(option);
+    }
+
+    public string? Find(string option) => values.GetValueOrDefault(option);
+    public string Text(string option, string fallback) => Find(option) ?? fallback;
+    public float Number(string option, float fallback) => Find(option) is { } value ? float.Parse(value, CultureInfo.InvariantCulture) : fallback;
+    /// <summary>Returns the numbers in a value such as "1280x720" or "2,0.5".</summary>
+    public float[] Numbers(string option, string fallback) => [.. Text(option, fallback).Split(',', 'x').Select(static number => float.Parse(number, CultureInfo.InvariantCulture))];
+
+    /// <summary>Returns null if the program can start. If the user asks for help or has made a mistake, returns the text to print before the program ends.</summary>
+    /// <param name="usage">The beginning of the help, which explains the <see cref="Words"/>.</param>
+    /// <param name="mistake">Explains what is wrong with the <see cref="Words"/>. Null if they are right.</param>
+    public (string Text, int ExitCode)? Check(string usage, string? mistake = null)
+    {
+        if (values.Keys.Concat(words).Any(static argument => argument is "--help" or "-h" or "-?" or "/?"))
+        {
+            int width = options.Max(static option => option.Example.Length);
+            return (usage + string.Concat(options.Select(option => $"\n  {option.Example.PadRight(width)}  {option.Effect}")), 0);
+        }
+        mistake = FindMistake() ?? mistake;
+        return mistake is null ? null : ($"{mistake} \"--help\" lists all options.", 1);
+    }
+
+    private string? FindMistake()
+    {
+        foreach (var (name, value) in values)
+            if (!names.Contains(name)) return $"There is no option \"{name}\"{Spelling.Hint(name, names)}.";
+            else if (FindOption(name) is { } option && !option.Accepts(value))
+                return $"{(value.Length == 0 ? $"\"{name}\" needs a value" : $"\"{name} {value}\" is not valid")}. For example, \"{option.Example}\" {option.Effect}.";
+        return words.Find(static word => word.Contains('=')) is { } pair ? $"\"{pair}\" is not valid. Options are written like \"{(FindOption("--" + pair.Split('=')[0]) ?? options[0]).Example}\"." : null;
+    }
+
+    private CommandLineOption? FindOption(string name) => Array.Find(options, option => option.Name == name);
+}
