@@ -4,6 +4,7 @@ namespace Kestry.UI;
 public class KUIEventSystem : EventSystem
 {
     private const int DefaultDragThreshold = 10;
+    private const float MinDragThreshold = 0.04f;           // fraction of the screen's height; small children and trembling hands don't hold a finger still
 
     [Authored] private Canvas? _canvas = null;
     [Authored] private float _thresholdInches = 0.5f;
@@ -32,7 +33,22 @@ public class KUIEventSystem : EventSystem
     protected override void OnStart()
     {
         base.OnStart();
-        SetPhysicalDragThreshold(_canvas, _thresholdInches);
+        UpdateDragThreshold();
+        App.DisplaysChanged += UpdateDragThreshold;
         if (Current is { } current) Log.Debug(current.Name);
+    }
+
+    protected override void OnDestroyed()
+    {
+        App.DisplaysChanged -= UpdateDragThreshold;
+        base.OnDestroyed();
+    }
+
+    private void UpdateDragThreshold()
+    {
+        if (_canvas == null || _canvas.Camera is null) return;
+        SetPhysicalDragThreshold(_canvas, _thresholdInches);
+        // On a display with a high resolution, this is only a millimetre or two, because all displays report the same density.
+        DragThreshold = Math.Max(DragThreshold, (int)(MinDragThreshold * Display.Main.RenderingSize.Y));
     }
 }
