@@ -52,6 +52,21 @@ public sealed class ControlTests
         Assert.Equal(movement == ScrollMovement.Unrestricted ? end - 160 : end, view.Content.AnchoredPosition.Y, 1);
     }
 
+    /// <summary>For example, a tray that closes while the player scrolls it.</summary>
+    [Fact]
+    public void List_that_was_hidden_during_a_drag_can_be_scrolled_again()
+    {
+        using var ui = new TestCanvas();
+        var view = NewScrollRect(ui);
+        ui.Hand.Drag(new(200, 150), new(200, 250));
+        view.Object.SetActive(false);
+        ui.Hand.Lift();
+        view.Object.SetActive(true);
+        float before = view.Content!.AnchoredPosition.Y;
+        ui.Hand.Drag(new(200, 150), new(200, 250));
+        Assert.True(view.Content.AnchoredPosition.Y > before + 50);
+    }
+
     [Fact]
     public void Mouse_wheel_scrolls_on_from_a_position_set_by_code()
     {

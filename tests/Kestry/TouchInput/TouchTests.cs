@@ -64,6 +64,22 @@ public sealed class TouchTests : IDisposable
         return box;
     }
 
+    /// <summary>Small children touch a prop with the whole hand, whose first finger often lands on the ground beside it.</summary>
+    [Fact]
+    public void Whole_hand_touches_the_prop_rather_than_the_ground_beside_it()
+    {
+        var (ground, prop) = (AddBox("ground", 3), AddBox("prop"));
+        ground.Transform.LocalScale = new(20, 20, 1);
+        new TouchableComponent(ground, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Lowest);
+        new TouchableComponent(prop, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Medium);
+        for (int finger = 0; finger < 2; finger++)
+        {
+            Input.Devices.Touches[finger] = Middle - new Vector2(100 * (1 - finger), 0);
+            _play.Step(2);
+        }
+        Assert.Equal("began", prop.TakeEvents());
+    }
+
     [Theory]
     [InlineData(TouchPriority.Interface6, TouchPriority.Lowest, "first")]      // the first object is farther away, but has the higher priority
     [InlineData(TouchPriority.Lowest, TouchPriority.Interface6, "second")]
