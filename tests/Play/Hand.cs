@@ -40,6 +40,19 @@ public sealed class Hand(Play play)
         for (int i = 1; i <= frames; i++) Move(Vector2.Lerp(from, to, i / (float)frames));
     }
 
+    /// <summary>Drags like a dry or wet finger, which leaves the screen for a moment now and then.</summary>
+    /// <param name="skips">The frames in which the finger leaves the screen. Each time, it misses four frames.</param>
+    public void DragWithSkips(Vector2 from, Vector2 to, int frames, params int[] skips)
+    {
+        for (int i = 0; i <= frames; i++)
+            if (Array.Exists(skips, skip => i >= skip && i < skip + 4))
+            {
+                Devices.EndTouch(0);
+                play.Step();
+            }
+            else Move(Vector2.Lerp(from, to, i / (float)frames));
+    }
+
     public void Mouse(Vector2 point, bool held = false, float scroll = 0)
     {
         Devices.MousePosition = point;

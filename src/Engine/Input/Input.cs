@@ -65,6 +65,13 @@ public static class Input
     /// <remarks>The touch then continues while it rests and another hand plays, and also if the finger leaves the screen for a moment while it moves.</remarks>
     public static void Hold(int touchId) => hands.Hold(touchId);
 
+    /// <summary>Lets a touch continue if the finger leaves the screen for a moment, as dry and wet fingers do while they move.</summary>
+    /// <remarks>Call this for a touch that scrolls, traces or leads something. Unless it is a tap, it then ends a moment after the finger was lifted.</remarks>
+    public static void AllowSkips(int touchId) => hands.AllowSkips(touchId);
+
+    /// <summary>Returns whether a touch continues although no finger is on the screen, because one may land again.</summary>
+    internal static bool IsLifted(int touchId) => hands.IsLifted(touchId);
+
     public static Vector2 MousePosition { get; private set; }
     /// <summary>How far the wheel was turned, in notches; up is positive.</summary>
     public static Vector2 Scroll { get; private set; }

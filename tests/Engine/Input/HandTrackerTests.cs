@@ -168,6 +168,94 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal("1:Began 1:Moved 1:Ended", recorder.Take());
     }
 
+    /// <summary>Small children hold a tablet with one hand. Its thumb rests at the edge of the screen, or only brushes it.</summary>
+    [Theory, InlineData(900, "1:Began 1:Ended"), InlineData(1270, "1:Began 1:Canceled 2:Began 2:Ended")]
+    public void Thumb_at_the_edge_does_not_interrupt_a_finger_that_is_held_still(float x, string expected)
+    {
+        foreach (float seconds in (float[])[0.2f, 1])
+        {
+            Press(1, new(x, 500), seconds: 2);               // a finger, or the thumb itself
+            Press(2, new(10, 300), seconds);
+            Lift(2);
+            Lift(1);
+            Assert.Equal(expected, recorder.Take());
+            play.StepFor(1);
+        }
+    }
+
+    /// <summary>The other touch belongs to a palm, to a finger that plays, or to a hand that is ignored since another one has played.</summary>
+    [Theory, InlineData("palm", 10), InlineData("brief", 10), InlineData("ignored", 10), InlineData("held still", 100)]
+    public void Tap_at_the_edge_counts_if_no_other_finger_is_held_still(string other, float x)
+    {
+        Press(1, there, 0.03f);
+        if (other == "palm") Press(2, there + new Vector2(50, 0));
+        if (other != "brief") play.StepFor(2);
+        if (other == "ignored")
+        {
+            Press(2, here);
+            Lift(2);
+            play.StepFor(2);
+        }
+        recorder.Take();
+        Press(3, new(x, 300));
+        Lift(3);
+        Assert.EndsWith("3:Began 3:Ended", recorder.Take(), StringComparison.Ordinal);
+    }
+
+    [Fact]
+    public void Whole_hand_touches_what_is_below_its_highest_finger_if_it_hits_no_object_nearby()
+    {
+        Input.ReactsInWorld = static position => position.X > 350;
+        Press(1, here, 0.1f);                                // the thumb
+        Press(2, here + new Vector2(40, 120), 0.1f);
+        Press(3, here + new Vector2(80, 20), 0.1f);
+        Press(4, here + new Vector2(160, 20));
+        Assert.Equal((1, here + new Vector2(40, 120)), (Input.TouchCount, Input.GetTouch(0).Position));
+    }
+
+    /// <summary>For example, the palm of a hand that has rested on its fingertips.</summary>
+    [Fact]
+    public void Fingers_that_land_beside_a_resting_hand_and_stay_or_are_cancelled_do_nothing()
+    {
+        Input.ReactsInWorld = static position => position.X > 240;
+        Press(1, here, seconds: 1);
+        Press(2, here + new Vector2(0, 50));
+        devices.CancelTouch(2);
+        play.StepFor(0.3f);
+        Press(2, here + new Vector2(30, 0), 0.03f);
+        Press(3, here + new Vector2(60, 0), seconds: 1);
+        Lift(3);
+        Lift(2);
+        play.StepFor(0.3f);
+        Assert.Equal("1:Began", recorder.Take());
+    }
+
+    [Fact]
+    public void Finger_that_lands_in_the_frame_in_which_a_touch_with_its_ID_ends_begins_another_touch()
+    {
+        Press(1, here);
+        Drag(1, new(200, 0));
+        Press(2, here + new Vector2(230, 10));
+        Lift(1);
+        devices.EndTouch(2);
+        Press(1, there);
+        Assert.Equal("1:Began 1:Moved 1:Ended 2:Began", recorder.Take());
+    }
+
+    [Fact]
+    public void Resting_hand_loses_its_touch_when_the_mouse_or_another_finger_is_used()
+    {
+        Press(1, here, seconds: 1);
+        devices.MouseButtons[0] = true;
+        play.Step(2);
+        devices.MouseButtons[0] = false;
+        Assert.Equal("1:Began 1:Canceled", recorder.Take());
+        Drag(1, new(200, 0));
+        play.StepFor(2);                                     // longer than a player who moves something stops to think
+        Press(2, there);
+        Assert.Equal("1:Began 1:Moved 1:Canceled 2:Began", recorder.Take());
+    }
+
     /// <summary>The player puts the second hand on what the first one is dragging, and lifts the first one.</summary>
     [Fact]
     public void Second_hand_continues_a_drag_without_a_jump()
@@ -200,15 +288,29 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal(expected, recorder.Take());
     }
 
-    /// <summary>A child pats an object with both hands. Each one lands before the other is lifted.</summary>
     [Fact]
-    public void Patting_with_both_hands_is_a_series_of_taps()
+    public void Touch_that_holds_something_continues_while_another_hand_plays_and_ends_when_it_is_lifted()
+    {
+        Press(1, here);
+        Input.Hold(1);
+        Drag(1, new(200, 0));
+        play.StepFor(6);
+        Press(2, there);
+        Lift(2);
+        Lift(1);
+        play.StepFor(0.3f);
+        Assert.Equal("1:Began 1:Moved 2:Began 2:Ended 1:Ended", recorder.Take());
+    }
+
+    /// <summary>A child pats an object with both hands. Each one lands before the other is lifted.</summary>
+    [Theory, InlineData(0.3f), InlineData(0.1f)]
+    public void Patting_with_both_hands_is_a_series_of_taps(float pause)
     {
         for (int i = 0; i < 10; i++)
         {
             Press(i % 2, here + new Vector2(i % 2 * 40, 0), 0.05f);
             Lift((i + 1) % 2);
-            play.StepFor(0.3f);
+            play.StepFor(pause);
         }
         Assert.InRange(recorder.EndCount, 5, 10);
     }

@@ -44,6 +44,7 @@ public sealed class SeveralFingersTests : IDisposable
         Assert.True(clicked is ["First"], $"{place}: {string.Join(" ", clicked)}");
         ui.Play.StepFor(1);
         Lift(1);
+        ui.Play.StepFor(0.3f);
         Assert.Single(clicked);
     }
 
@@ -55,6 +56,26 @@ public sealed class SeveralFingersTests : IDisposable
         hand.Lift();
         ui.Play.StepFor(1);
         Assert.Empty(clicked);
+    }
+
+    [Fact]
+    public void Whole_hand_presses_the_button_that_only_its_second_finger_hits()
+    {
+        Press(1, onFirst - new Vector2(80, 0));
+        Press(2, onFirst);
+        Lift(1);
+        Lift(2);
+        Assert.Single(clicked);
+    }
+
+    [Fact]
+    public void Button_at_the_edge_can_be_pressed_while_a_finger_is_held_still()
+    {
+        ui.New<Button>("Edge", 0, 300, 30, 100).Click.Add(() => clicked.Add("Edge"));
+        Press(1, beside, 2);
+        Press(2, new(15, 350));
+        Lift(2);
+        Assert.Equal(["Edge"], clicked);
     }
 
     [Fact]
@@ -80,6 +101,20 @@ public sealed class SeveralFingersTests : IDisposable
         Assert.All(Selectable.All, static button => Assert.False(button.IsPointerInside));
     }
 
+    /// <summary>One child taps slowly. Another one taps something else in the meantime, or right after it.</summary>
+    [Theory, InlineData(0.4f), InlineData(0.8f)]
+    public void Slow_tap_counts_although_another_child_plays(float secondsBetween)
+    {
+        Press(1, onFirst, secondsBetween);
+        if (secondsBetween > 0.7f) Lift(1);
+        Press(2, onSecond);
+        Lift(2);
+        ui.Play.StepFor(0.3f);
+        Lift(1);
+        ui.Play.StepFor(0.3f);
+        Assert.Equal(["First", "Second"], clicked.Order());
+    }
+
     [Fact]
     public void Mouse_works_while_a_finger_rests_on_the_screen()
     {
@@ -94,6 +129,52 @@ public sealed class SeveralFingersTests : IDisposable
     {
         ui.Hand.Mouse(onFirst, held: true);
         ui.Hand.CancelTouch();
+        Assert.Empty(clicked);
+    }
+
+    /// <summary>Creates a list that consists of a single row.</summary>
+    private ScrollRect NewList()
+    {
+        ui.System.DragThreshold = 40;                        // small children don't hold a finger still
+        var list = ui.New<ScrollRect>("List", 500, 0, 300, 700);
+        (list.Content, list.Horizontal, list.Movement) = (ui.New<Image>("Rows", 0, 0, 300, 9000, list.Transform).Rect, false, ScrollMovement.Unrestricted);
+        ui.New<Button>("Row", 0, 0, 300, 9000, list.Content).Click.Add(() => clicked.Add("Row"));
+        return list;
+    }
+
+    /// <summary>The finger rolls over its tip when it is lifted. This looks as if it had skipped.</summary>
+    [Fact]
+    public void Tap_on_a_row_of_a_list_counts_if_the_finger_moves_quickly_when_it_is_lifted()
+    {
+        NewList();
+        Press(1, new(650, 100), seconds: 0.2f);
+        for (int i = 1; i <= 4; i++) Press(1, new(650, 100 - i * 6), 0.015f);
+        Lift(1);
+        ui.Play.StepFor(0.15f);
+        Assert.Equal(["Row"], clicked);
+    }
+
+    /// <summary>A dry or wet finger leaves the screen for a moment when it begins to move, on its way, or just before it is lifted.</summary>
+    /// <param name="speed">Pixels per frame.</param>
+    /// <param name="speedAfter">The same after the finger has landed again.</param>
+    [Theory, InlineData(3, 8, 8), InlineData(15, 25, 25), InlineData(15, 25, 0), InlineData(27, 8, 8)]
+    public void Finger_that_skips_scrolls_a_list_as_far_as_usual_and_clicks_nothing(int firstMissingFrame, int speed, int speedAfter)
+    {
+        var list = NewList();
+        float start = list.Content!.AnchoredPosition.Y;
+        var position = new Vector2(650, 50);
+        Press(1, position, seconds: 0.2f);
+        for (int frame = 0; frame <= 30; frame++)
+        {
+            bool isMissing = frame >= firstMissingFrame && frame < firstMissingFrame + 4;
+            position.Y += frame < firstMissingFrame || isMissing && speedAfter > 0 ? speed : speedAfter;
+            if (isMissing) Input.Devices.EndTouch(1);
+            else Input.Devices.Touches[1] = position;
+            ui.Play.Step();
+        }
+        Lift(1);
+        Assert.Equal(position.Y - 50, list.Content.AnchoredPosition.Y - start, 100f);
+        ui.Play.StepFor(1);
         Assert.Empty(clicked);
     }
 

@@ -53,6 +53,7 @@ public sealed class TracingTests : IDisposable
         _play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
         Assert.Equal((10, 0), (_line.PointCount, _tracing.FailureCount));
         _play.Hand.Lift();                                    // lifts the finger halfway along the path
+        _play.StepFor(0.2f);                                  // before that, it may only have skipped
         Assert.Equal((10, 1), (_line.PointCount, _tracing.FailureCount));
         Assert.InRange(MaxCursorHeight(), 2, 4);             // the cursor shows where to continue
         Assert.Equal(1, refused);
@@ -75,15 +76,21 @@ public sealed class TracingTests : IDisposable
     }
 
     [Fact]
-    public void Resting_finger_and_cancelled_touch_are_no_mistakes()
+    public void Resting_or_skipping_finger_and_cancelled_touch_are_no_mistakes()
     {
         _tracing.PrepareForTracing(Enumerable.Range(0, 21).Select(static i => new Vector3(i * 2 - 20, 0, 0)), new LineRendererTracingVisual(_line), _camera);
         Input.Devices.Touches[5] = new(500, 360);              // on the path
         _play.StepFor(1);
         _play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
         Assert.InRange(_line.PointCount, 9, 11);
+        Input.Devices.Touches[6] = new(1100, 600);             // another child
+        _play.Step(2);
         _play.Hand.CancelTouch();
-        _play.Hand.Drag(new(630, 360), new(850, 360), frames: 50);
+        _play.Hand.Drag(new(630, 360), new(740, 360), frames: 25);
+        _play.Hand.Lift();                                    // a dry finger leaves the screen for a moment
+        _play.StepFor(0.05f);
+        _play.Hand.Drag(new(755, 360), new(850, 360), frames: 25);
+        _play.StepFor(0.2f);
         Assert.Equal((0, true), (_tracing.FailureCount, _tracing.IsTracingCompleted));
     }
 

@@ -405,6 +405,7 @@ public sealed class RoomEditorTests : IDisposable
         _play.Hand.Press(from);
         _play.Hand.Move(from + new Vector2(0, 250));
         if (how is "flick" or "map") _play.Hand.Lift();
+        if (how == "map") _play.StepFor(0.15f);              // before that, the finger may only have skipped
         if (how == "lost after another")
         {
             Input.Devices.Touches[1] = from + new Vector2(200, 0);
@@ -421,6 +422,26 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Equal(how is not ("escape" or "map"), IsShown("EditBar"));
         if (IsShown("EditBar")) DragOut("Furniture", "Furniture_CoffeeTable_01", new(-2.5f, 0, 4));       // and the trays still work
         else Assert.False(Room.IsEnabled);
+    }
+
+    /// <summary>A dry or wet finger leaves the screen for a moment when it begins to move, on its way, or just before it is lifted.</summary>
+    [Theory, InlineData(4), InlineData(7), InlineData(16), InlineData(26)]
+    public void Finger_that_skips_takes_one_item_out_of_the_tray_and_none_when_it_scrolls(int skip)
+    {
+        Open("Furniture");
+        int before = Objects.FindActive<EditModeProp>().Length;
+        var from = ScrollTo("Furniture", "Furniture_FloorLamp_02");
+        _play.Hand.DragWithSkips(from, from - new Vector2(300, 0), 30, skip);
+        _play.Hand.Lift();
+        _play.StepFor(2);
+        Assert.Equal(before, Objects.FindActive<EditModeProp>().Length);
+
+        from = ScrollTo("Furniture", "Furniture_FloorLamp_02");
+        _play.Hand.DragWithSkips(from, from + new Vector2(0, 250), 30, skip);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.Equal(before + 1, Objects.FindActive<EditModeProp>().Length);
+        Assert.Equal(0, Room.HeldProps);
     }
 
     [Fact]
@@ -726,6 +747,20 @@ public sealed class RoomEditorTests : IDisposable
         _play.Hand.CancelTouch();
         _play.StepFor(1);
         Assert.Empty(FindProps("Furniture_Sofa_01"));
+    }
+
+    /// <summary>Small children don't hold a finger still. The higher the resolution, the more pixels it moves over.</summary>
+    [Theory, InlineData(1280, 720), InlineData(3840, 2160)]
+    public void Finger_may_move_sideways_during_a_tap_on_a_tile(int width, int height)
+    {
+        Display.Main.RenderingSize = new(width, height);
+        App.ChangeDisplays();
+        Open("Furniture");
+        var start = ScrollTo("Furniture", "Furniture_Sofa_01");
+        _play.Hand.Drag(start, start + new Vector2(0.03f * height, 0));
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.Single(FindProps("Furniture_Sofa_01"));
     }
 
     [Fact]

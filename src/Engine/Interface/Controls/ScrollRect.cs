@@ -119,11 +119,18 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 
     // ---- Events ----
 
-    public virtual void OnInitializePotentialDrag(PointerEvent e) => velocity = Vector2.Zero;
+    /// <summary>False also while the finger skips: the content glides on in the meantime.</summary>
+    private bool IsDragged => draggingPointer is { } pointer && !Input.IsLifted(pointer);
+
+    public virtual void OnInitializePotentialDrag(PointerEvent e)
+    {
+        velocity = Vector2.Zero;
+        Input.AllowSkips(e.PointerId);
+    }
 
     public virtual void OnBeginDrag(PointerEvent e)
     {
-        if (!IsActiveAndEnabled || IsMissing(Content) || draggingPointer is not null || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out dragStartPointer)) return;
+        if (!IsActiveAndEnabled || IsMissing(Content) || IsDragged || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out dragStartPointer)) return;
         dragStartContentPosition = Content!.AnchoredPosition;
         draggingPointer = e.PointerId;
     }
@@ -211,7 +218,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     {
         if (IsMissing(Content)) return;
         float seconds = Clock.UnscaledDelta;
-        if (draggingPointer is null) Glide(seconds);
+        if (!IsDragged) Glide(seconds);
         else if (Inertia && seconds > 0) velocity = Vector2.Lerp(velocity, (Content.AnchoredPosition - lastContentPosition) / seconds, Math.Min(1, seconds * 10));
         lastContentPosition = Content.AnchoredPosition;
         RaiseIfChanged();

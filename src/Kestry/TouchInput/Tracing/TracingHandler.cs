@@ -98,6 +98,7 @@ public sealed class TracingHandler : Component, ITouchable
 
     public bool OnTouchBegan(TouchEvent touch)
     {
+        Input.AllowSkips(touch.FingerId);
         TryTracePoint(touch);
         return true;
     }

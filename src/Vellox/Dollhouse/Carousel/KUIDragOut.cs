@@ -45,6 +45,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     public void OnPointerDown(PointerEvent e)
     {
         _heldOut.Remove(e.PointerId);
+        Input.AllowSkips(e.PointerId);
         if (_dragByHolding)
         {
             CancelHoldTimer();                              // another finger may already have started the timer on this tile

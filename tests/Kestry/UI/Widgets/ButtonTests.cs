@@ -93,6 +93,7 @@ public sealed class ButtonTests : IDisposable
         _stage.Play.Step();
         _stage.Hand.Drag(On(0), On(0) + new Vector2(0, 120));
         _stage.Hand.Lift();
+        _stage.Play.StepFor(0.2f);                            // a finger that lands again earlier has only skipped
         Assert.Empty(Events);
         _stage.Tap(inner);
         Assert.Equal("released", Events);

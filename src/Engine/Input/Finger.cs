@@ -1,0 +1,73 @@
+namespace Engine;
+
+/// <summary>A point at which something touches the screen: a finger, or a part of the palm.</summary>
+/// <remarks>
+/// It stays the same finger if it leaves the screen for a moment. A dry or wet finger does that while it moves, and lands where it should be by then. The fingers of
+/// a resting hand do it because the hand is never still, and land beside their old positions.
+/// </remarks>
+internal sealed class Finger(int id, Vector2 position)
+{
+    // Seconds. A finger that leaves the screen for longer was lifted on purpose.
+    private const double FastGap = 0.12, SlowGap = 0.2;
+    private const float SmoothingTime = 0.1f;                // of the velocity
+    // Relative to the height of the screen.
+    private const float MaxError = 0.1f;                     // between the expected position and the one where a finger lands again
+    private const float MinMovement = 0.05f;                 // a resting finger also trembles
+    private const float MinSpeed = 0.15f;                    // per second; a finger that drifts during a tap is slower
+    private const float SlideSpeed = 0.02f;                  // per second; a resting hand slowly slides away
+
+    private Vector2 restingPosition = position;              // creeps towards the finger, and is never more than MinMovement away; so the distance tells movements from trembling
+    private Vector2 velocity;                                // pixels per second
+
+    /// <summary>The key in <see cref="InputDevices.Touches"/>. It changes when the finger lands again.</summary>
+    public int Id { get; private set; } = id;
+    public Vector2 Position { get; private set; } = position;
+    public bool IsMoving { get; private set; }
+    /// <summary>Where the finger was before it moved.</summary>
+    public Vector2 Origin { get; private set; } = position;
+    /// <summary>When the finger last moved noticeably, or when it landed.</summary>
+    public double LastMoveTime { get; private set; } = Clock.UnscaledTime;
+    /// <summary>True if the finger moves faster than during a tap, or did so when it was lifted.</summary>
+    public bool IsFast => velocity.Length() > MinSpeed * Display.Main.RenderingSize.Y;
+
+    /// <summary>Null while the finger is on the screen.</summary>
+    public double? LiftTime { get; private set; }
+    public bool IsLifted => LiftTime is not null;
+    /// <summary>True if the system has taken over the touch, for example for a gesture of its own.</summary>
+    public bool IsCanceled => LiftTime == double.NegativeInfinity;
+    /// <summary>True if the finger was lifted so long ago that it doesn't land again. Always true if it was cancelled.</summary>
+    public bool IsGone => Clock.UnscaledTime > LiftTime + (IsFast ? FastGap : SlowGap);
+
+    /// <param name="distance">Relative to the height of the screen.</param>
+    public bool IsNear(Vector2 other, float distance) => Vector2.Distance(Position, other) < distance * Display.Main.RenderingSize.Y;
+
+    /// <summary>Reads the position of the finger, or notices that it was lifted.</summary>
+    public void Follow(InputDevices devices)
+    {
+        if (devices.Touches.TryGetValue(Id, out var next))
+        {
+            float seconds = Math.Max(Clock.UnscaledDelta, 0.001f);
+            velocity = Vector2.Lerp(velocity, (next - Position) / seconds, Math.Min(1, seconds / SmoothingTime));
+            MoveTo(next);
+            return;
+        }
+        if (devices.EndedTouches.TryGetValue(Id, out var end)) MoveTo(end.Position);
+        LiftTime = end.Phase == TouchPhase.Canceled ? double.NegativeInfinity : Clock.UnscaledTime;
+    }
+
+    private void MoveTo(Vector2 next)
+    {
+        Position = next;
+        float height = Display.Main.RenderingSize.Y, distance = Vector2.Distance(restingPosition, next);
+        IsMoving = distance > MinMovement * height;
+        if (IsMoving) (Origin, LastMoveTime) = (restingPosition, Clock.UnscaledTime);
+        float step = Math.Max(SlideSpeed * height * Clock.UnscaledDelta, distance - MinMovement * height);
+        restingPosition = step < distance ? Vector2.Lerp(restingPosition, next, step / distance) : next;
+    }
+
+    /// <summary>Returns whether this finger has left the screen for a moment, and has now landed again as another touch of the device.</summary>
+    public bool IsContinuedBy(Finger next) =>
+        IsLifted && !IsGone && (next.IsNear(Position, MaxError) || next.IsNear(Position + velocity * (float)(Clock.UnscaledTime - LiftTime!.Value), MaxError));
+
+    public void LandAgain(Finger next) => (Id, LiftTime, Position, restingPosition, IsMoving, LastMoveTime) = (next.Id, null, next.Position, next.Position, false, Clock.UnscaledTime);
+}
