@@ -138,5 +138,6 @@ internal static class Game
             play.Step(2);
         }
         play.Hand.Lift();
+        play.StepFor(0.25f);
     }
 }

@@ -168,6 +168,60 @@ public sealed class WalkingTests : IDisposable
         Assert.True(Position.X > x + 0.5f);
     }
 
+    /// <summary>A dry finger leaves the screen for a moment now and then. Small children hold a tablet with a thumb at its edge.</summary>
+    [Fact]
+    public void Skipping_finger_and_thumb_at_the_edge_lead_the_character_like_a_quiet_finger()
+    {
+        var point = new Vector2(1000, 250);
+        var expected = Lead(static _ => { });
+        AssertSame(Lead(frame =>
+        {
+            if (frame % 50 == 45) Input.Devices.EndTouch(0);
+            else if (frame % 50 is < 45 or > 48) Input.Devices.Touches[0] = point;
+        }));
+        AssertSame(Lead(static frame =>
+        {
+            if (frame == 60) Input.Devices.Touches[1] = new(12, 360);
+            if (frame == 72) Input.Devices.EndTouch(1);      // the thumb has only brushed the screen
+            if (frame == 90) Input.Devices.Touches[1] = new(12, 400);
+        }));
+
+        void AssertSame(Vector3 end) => Assert.True(Vector3.Distance(expected, end) < 0.3f, $"{end} instead of {expected}");
+
+        Vector3 Lead(Action<int> disturb)
+        {
+            Navigator.SetPosition(new(-0.5f, 0, -1.9f));
+            play.StepFor(1.5f);
+            play.Hand.Press(point);
+            for (int frame = 0; frame < 150; frame++)
+            {
+                disturb(frame);
+                play.Step();
+            }
+            play.Hand.Lift();
+            play.StepFor(1);
+            return Position;
+        }
+    }
+
+    /// <summary>The index finger of a small hand points, while its thumb and the curled fingers touch the screen, too.</summary>
+    [Theory, InlineData(-3), InlineData(3)]
+    public void Character_goes_to_the_pointing_finger_of_a_hand(int delay)
+    {
+        Vector2[] hand = [new(0, 0), new(-170, -140), new(105, -160), new(175, -190)];
+        var goal = Position + new Vector3(2.5f, 0, 0);
+        var point = ToScreen(goal);
+        for (int frame = 0; frame < 25; frame++)
+        {
+            for (int finger = 0; finger < hand.Length; finger++)
+                if (frame == 4 + Math.Sign(finger) * delay) Input.Devices.Touches[finger] = point + hand[finger];
+                else if (frame == 20 + Math.Sign(finger) * delay) Input.Devices.EndTouch(finger);
+            play.Step();
+        }
+        play.StepFor(2);
+        Assert.InRange(Vector3.Distance(Position, goal), 0, 0.3f);
+    }
+
     [Fact]
     public void Destination_marker_disappears_when_the_touch_is_cancelled()
     {

@@ -27,6 +27,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float SkyDistance = 40;
     /// <summary>A finger that has moved this far leads the character. As a fraction of the screen height.</summary>
     private const float MinLeadDistance = 0.06f;
+    private const float MaxLandingTime = 0.15f;             // seconds between the first and the last finger of a hand that touches the screen
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
@@ -104,9 +105,12 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <remarks>Earlier touches can also begin here, because props that only react to taps pass on all longer touches.</remarks>
     public bool FingerBegin(TouchEvent touch)
     {
-        if (touch.FingerId == _latestTouchId && (!_isTouchActive || !HasMoved(_touchId, _touchPosition))) Lead(touch);
+        if (touch.FingerId == _latestTouchId && (!_isTouchActive || !HasMoved(_touchId, _touchPosition) && !IsSameHand(touch))) Lead(touch);
         return true;
     }
+
+    /// <summary>Returns whether a touch is the thumb or a curled finger of the hand that points with the finger above it.</summary>
+    private bool IsSameHand(TouchEvent touch) => Clock.Time < _touchStartTime + MaxLandingTime && touch.Position.Y < _touchPosition.Y;
 
     public void FingerMove(TouchEvent touch)
     {
@@ -131,6 +135,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         if (_camera == null) return;
         if (_fittedNearPlane != NearPlane) RefreshCollider();
+        if (_isTouchActive && IsHold) Input.AllowSkips(_touchId);
         if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator && FindGround(_touchPosition, IsHold) is { } point) MoveTarget(navigator, point, IsHold);
     }
 
