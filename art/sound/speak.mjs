@@ -39,6 +39,8 @@ function sounds(text, language) {
   let said = parts.join("").trim();
   for (const [from, to] of Object.entries(language === "en" ? ENGLISH : SOUNDS))
     said = said.replaceAll(from, to);
+  // espeak-ng doesn't stress the word "I". Without a stress, the model would swallow it.
+  if (language === "en") said = said.replace(/(?<!\S)I(?= )/g, "ˌI");
   return said.replace(/[\^-]/g, "").replaceAll("g", "ɡ");
 }
 
