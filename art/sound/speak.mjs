@@ -119,12 +119,21 @@ async function sayGerman(text, pitch, speed) {
       sound.push(Buffer.from(m.HEAPU8.slice(buffer, buffer + m.HEAP16[count >> 1])));
     } while (busy === 201);
   }
-  return shortenPauses(new Int16Array(new Uint8Array(Buffer.concat(sound)).buffer), 5600);
+  return fadeOut(shortenPauses(new Int16Array(new Uint8Array(Buffer.concat(sound)).buffer), 5600));
 }
 
 function shortenPauses(samples, longest) {
   let still = 0;
   return samples.filter(x => (still = Math.abs(x) < 40 ? still + 1 : 0) < longest);
+}
+
+/** The German voice ends some questions at full volume, such as "Findest du sie?". This sounds like another letter, so such an end is faded out. */
+function fadeOut(samples) {
+  const ABRUPT = 640, FADE = 1600;         // 40 and 100 ms
+  const end = samples.findLastIndex(x => Math.abs(x) > 100);
+  if (end - samples.findLastIndex(x => Math.abs(x) > 8000) < ABRUPT)
+    for (let i = 0; i < FADE; i++) samples[end - i] *= Math.sin(i / FADE * Math.PI / 2) ** 2;
+  return samples;
 }
 
 const folder = process.argv[2];
