@@ -23,8 +23,6 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     /// <summary>Seconds that the character has to be idle before a reminder is played, when the end of the trail is visible.</summary>
     public const float EndReminderTime = 10;
 
-    private const string WellDone = "VO_WELL_DONE";
-
     private readonly string _name;
     private readonly string _characterId;
     private readonly Tag _containerTag;
@@ -126,6 +124,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     protected abstract string StartHint { get; }
     /// <summary>Name of the voiceover that is played when the end of the trail becomes visible.</summary>
     protected abstract string GoalLine { get; }
+    /// <summary>Name of the voiceover that is played when the mission has been completed.</summary>
+    protected virtual string SuccessLine => "VO_WELL_DONE";
     /// <summary>Called when the mission has been completed, before the NPC at the start of the trail is removed.</summary>
     protected virtual void OnGiverLeaving() { }
     /// <summary>Removes the NPC that stands at the start of the trail, and starts the reward sequence.</summary>
@@ -404,7 +404,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     private void OnPayoffCompleted(IActivityMission mission)
     {
         _payoff!.Completed -= OnPayoffCompleted;
-        _assets.PlayVoiceOver(WellDone);
+        _assets.PlayVoiceOver(SuccessLine);
         _report.Close(nameof(EventTelemetry.EventPropertyValue.success), _payoff.ShimmerDropCount);
         Activities?.EndMission(this);
         OnRewardGranted();

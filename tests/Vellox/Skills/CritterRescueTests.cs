@@ -127,7 +127,7 @@ public sealed class CritterRescueTests : IDisposable
         play.StepUntil(() => SkillShimmer == 20, seconds: 1);
         play.StepUntil(static () => IsZoneCameraActive && Cameras.CameraZones!.All(static zone => zone.CanGrabCamera), seconds: 1);
         Assert.False(Rescue.NPC!.ActiveInHierarchy);        // the mission is on cooldown
-        play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_WELL_DONE" });
+        play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_TROTLINGSKILL_GARROW_RESCUED" });
     }
 
     /// <summary>In these locations, the gull also runs towards the camera.</summary>

@@ -24,7 +24,8 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     private const string
         DistanceWarningLine = "VO_TROTLINGSKILL_GARROW_DISTANCEWARNING", StartHintLine = "VO_HINT_TROTLINGSKILL_GARROW_OWNED", IntroLine = "VO_TROTLINGSKILL_GARROW_FOLLOW_INTRO",
-        AlmostLine = "VO_TROTLINGSKILL_GARROW_FOLLOW_ALMOST", ReminderLine = "VO_TROTLINGSKILL_GARROW_FOLLOW_REMINDER", HayFoundLine = "VO_TROTLINGSKILL_GARROW_HAYFIND";
+        AlmostLine = "VO_TROTLINGSKILL_GARROW_FOLLOW_ALMOST", ReminderLine = "VO_TROTLINGSKILL_GARROW_FOLLOW_REMINDER", HayFoundLine = "VO_TROTLINGSKILL_GARROW_HAYFIND",
+        RescuedLine = "VO_TROTLINGSKILL_GARROW_RESCUED";
 
     private readonly CritterRescueAssetHelper _assetHelper;
     private readonly EventWrapper _activityCompleted = new();
@@ -61,6 +62,8 @@ public sealed class CritterRescueActivityManager : SkillMission
     protected override string RevealReminder => ReminderLine;
     protected override string EndReminder => HayFoundLine;
     protected override string GoalLine => HayFoundLine;
+    /// <summary>Says why both critters have disappeared.</summary>
+    protected override string SuccessLine => RescuedLine;
 
     private CritterRescueStartPoint? StartPoint => CurrentStartPoint as CritterRescueStartPoint;
 
