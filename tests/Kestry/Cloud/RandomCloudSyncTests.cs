@@ -36,7 +36,17 @@ public sealed class RandomCloudSyncTests
         public override string ToString() => Text;
     }
 
-    [Theory, InlineData(1), InlineData(2), InlineData(6), InlineData(12), InlineData(16), InlineData(17), InlineData(105), InlineData(120)]
+    /// <summary>
+    /// The seeds to test. To test others, set a range: CLOUD_SYNC_SEEDS=1000-1299 dotnet test tests/Kestry -c Release --filter RandomCloudSync
+    /// </summary>
+    public static TheoryData<int> Seeds()
+    {
+        if (Environment.GetEnvironmentVariable("CLOUD_SYNC_SEEDS") is not { Length: > 0 } range) return [1, 2, 6, 12, 16, 17, 105, 120];
+        var limits = range.Split('-').Select(int.Parse).ToArray();
+        return [.. Enumerable.Range(limits[0], limits[^1] - limits[0] + 1)];
+    }
+
+    [Theory, MemberData(nameof(Seeds))]
     public void Latest_changes_reach_all_devices_in_random_sequences(int seed)
     {
         var random = new Random(seed);
