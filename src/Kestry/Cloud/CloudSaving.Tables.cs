@@ -10,6 +10,13 @@ public sealed partial class CloudSaving
 
     /// <summary>Copies of the tables in <see cref="CloudKeys"/>, because the originals must not be changed.</summary>
     private TableKey[] _tables = [];
+    /// <summary>
+    /// True after an update of the app has declared more keys, or corrected their types. Other devices may already have uploaded their values, so the download is
+    /// repeated.
+    /// </summary>
+    private bool _hasNewKeys;
+
+    private static string DeclaredKeys => string.Join('|', CloudKeys.Instance!.Keys);
 
     private void LoadKeys(CloudKeys keys)
     {
@@ -23,32 +30,22 @@ public sealed partial class CloudSaving
             IsReadComplete = false;
             KeepLocalData();
         }
+        _hasNewKeys = Saved.Load(DeclaredKeysKey, "") != DeclaredKeys;
         LoadValues();
-        // A new version of the app may declare more keys, or correct their types. Other devices may already have uploaded their values, so repeat the initial
-        // download.
-        var declaredKeys = string.Join('|', keys.Keys);
-        if (Saved.Load(DeclaredKeysKey, "") == declaredKeys) return;
-        Saved.Save(DeclaredKeysKey, declaredKeys);
-        IsReadComplete = false;
     }
 
     /// <summary>Reads the local values, and queues those that were not uploaded in the last session.</summary>
     private void LoadValues()
     {
-        bool wasRead = IsReadComplete;
         foreach (var table in _tables)
             foreach (var key in table.SaveKeys.FindAll(static key => !key.IsWildcard))
             {
                 MarkAsEncrypted(key);
                 if (!IsSaved(key)) continue;
-                // No "sent" flag is saved if the key is new, or if its value was downloaded by an earlier version of the app, which did not save this flag.
-                if (wasRead && !Saved.ContainsKey(key.KeyName + SentSuffix))
-                {
-                    // The service may have a newer value, so repeat the initial download. If the service has no value, the local one is uploaded.
-                    SetSent(key, true);
-                    IsReadComplete = false;
-                }
-                if (IsSent(key, defaultValue: false)) key.Value = LocalText(key);
+                // No "sent" flag is saved if the key is new, or if its value was downloaded by an earlier version of the app, which did not save this flag. The
+                // service may have a newer value, so repeat the download. If the service has no value, the local one is uploaded.
+                _hasNewKeys |= key.CanBeUploaded && !Saved.ContainsKey(key.KeyName + SentSuffix);
+                if (IsSent(key, defaultValue: IsReadComplete)) key.Value = LocalText(key);
                 else if (!IsSent(key, defaultValue: true)) ForceUpload(key);
             }
     }
@@ -98,6 +95,9 @@ public sealed partial class CloudSaving
                 declared.WarnAboutMismatch();
                 continue;
             }
+            // The download was repeated because of other keys. This device has already synchronized this one, and must not lose its own value. But if the received
+            // number is higher, the player has made progress on another device, and the next upload from here would replace it.
+            if (IsReadComplete && declared.CanBeUploaded && IsSaved(declared) && IsSent(declared, defaultValue: false) && !IsHigher(text, declared)) continue;
             if (IsLocalNewer(declared, text))
             {
                 ForceUpload(declared);
@@ -117,8 +117,11 @@ public sealed partial class CloudSaving
         ForceUploads(table, key => IsSaved(key) && !received.ContainsKey(key.KeyName));
     }
 
+    private static bool IsHigher(string received, KeyValue declared) =>
+        declared.Type != KeyValue.String && double.Parse(received, CultureInfo.InvariantCulture) > double.Parse(LocalText(declared)!, CultureInfo.InvariantCulture);
+
     private bool IsLocalNewer(KeyValue declared, string received) =>
-        declared.CanBeUploaded && IsSaved(declared) && LocalText(declared) != received && !IsSent(declared, defaultValue: !_sendLocalDataOnLaunch);
+        declared.CanBeUploaded && IsSaved(declared) && LocalText(declared) != received && !IsSent(declared, defaultValue: IsReadComplete || !_sendLocalDataOnLaunch);
 
     /// <summary>
     /// Returns the received value as text, or null if it does not have the type that <see cref="CloudKeys"/> declares for its key. The declared type takes

@@ -11,7 +11,7 @@ namespace Kestry.Saving.Cloud;
 /// <summary>Synchronizes a part of the save data with the publisher's account service, so that it is available on other devices.</summary>
 /// <remarks>
 /// After the app has been installed, the saved values are downloaded from this service once. From then on, local changes are uploaded. The download is only
-/// repeated after an update of the app that declares other keys.
+/// repeated after an update of the app that declares other keys, and then keeps the values that this device has already synchronized.
 /// </remarks>
 public sealed partial class CloudSaving : ICloudSaving
 {
@@ -34,13 +34,16 @@ public sealed partial class CloudSaving : ICloudSaving
     public bool IsReading => _readingData;
     public bool IsUserValidated => _isUserValidated;
 
-    /// <summary>Raised when the initial download is finished. If it already is, new handlers are called immediately.</summary>
+    /// <summary>
+    /// Raised when the values of all declared keys were downloaded: after the installation, and after an update of the app that declares other keys. If that has
+    /// already happened, new handlers are called immediately.
+    /// </summary>
     /// <remarks>Not raised if the download is skipped because the user has received a new public ID, for which the service has no values yet.</remarks>
     public event Action? ReadComplete
     {
         add
         {
-            if (IsReadComplete) Guard.Raise(value);
+            if (IsReadComplete && !_hasNewKeys) Guard.Raise(value);
             else _readComplete += value;
         }
         remove => _readComplete -= value;
@@ -191,10 +194,10 @@ public sealed partial class CloudSaving : ICloudSaving
         {
             KestryTelemetry.LogEvent("CloudSavingReadCancelled");
             CloudUserData.Instance.SavePublicId(id);
-            IsReadComplete = true;
+            CompleteRead();
             ForceSyncLocalData(sendExistingLocalData: true, sendExistingRemoteData: false);
         }
-        else if (!IsReadComplete) ReadCloudData();
+        else if (!IsReadComplete || _hasNewKeys) ReadCloudData();
         Guard.Raise(success);
         SendIfBatchIsFull();
     }
@@ -265,12 +268,19 @@ public sealed partial class CloudSaving : ICloudSaving
     private void EndReading()
     {
         _readingData = false;
-        IsReadComplete = true;
+        CompleteRead();
         if (_sendLocalDataOnLaunch) Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = false);
         var handlers = _readComplete;
         _readComplete = null;
         Guard.Raise(handlers);
         SendIfBatchIsFull();
+    }
+
+    private void CompleteRead()
+    {
+        IsReadComplete = true;
+        _hasNewKeys = false;
+        Saved.Save(DeclaredKeysKey, DeclaredKeys);
     }
 
     private void OnReadError(CloudRequestError error)

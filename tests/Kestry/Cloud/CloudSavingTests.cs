@@ -206,6 +206,64 @@ public sealed class CloudSavingTests : IDisposable
     }
 
     [Fact]
+    public void Initial_download_at_the_next_start_replaces_uploaded_values()
+    {
+        service.FailingOperation = "read";
+        Start();
+        SaveManager.Instance.Save("Shimmers", 1);
+        play.StepFor(21);
+        Assert.Equal("update Shimmers=1", service.Requests[^1]);
+        service.Store("Shimmers", "INT", 501);               // from another device, which has not lost the player's progress
+        service.FailingOperation = null;
+        Restart();
+        Assert.Equal(501, SaveManager.Instance.Load("Shimmers", 0));
+    }
+
+    /// <param name="status">How the service responds when the new version starts for the first time.</param>
+    [Theory, InlineData(200), InlineData(0), InlineData(503)]
+    public void App_update_only_replaces_lower_numbers_and_values_that_this_device_has_never_synchronized(int status)
+    {
+        var saved = SaveManager.Instance;
+        saved.Save("Level", 1);                              // not declared yet
+        service.Store("Secret", "INT", 1);
+        Start();
+        saved.Save("Shimmers", 60);
+        saved.Save("Speed", 2f);
+        saved.Save("Name", "Ann");
+        play.StepFor(21);
+        service.Store("Shimmers", "INT", 54);                // from another device, like the next one
+        service.Store("Level", "INT", 4);
+        service.Store("Speed", "FLOAT", 2.5);                // the player has made progress there
+        service.Store("Secret", "INT", 2);                   // devices don't upload this value, so the service can change it
+        saved.Remove("Name");                                // was lost, for example because a save file was copied from another device
+        DeclareKeys(Keys + """, {"KeyName": "Level"}""");
+        service.Status = status;
+        Restart();
+        service.Status = 200;
+        service.Requests.Clear();
+        Restart();
+        play.StepFor(21);
+        saved = SaveManager.Instance;
+        Assert.Equal((60, 4, 2.5f, 2, "Ann"), (saved.Load("Shimmers", 0), saved.Load("Level", 0), saved.Load("Speed", 0f), saved.Load("Secret", 0), saved.Load("Name", "")));
+        Assert.DoesNotContain(service.Requests, static line => line.StartsWith("update", StringComparison.Ordinal));
+    }
+
+    [Fact]
+    public void Value_saved_before_cloud_saving_starts_is_uploaded()
+    {
+        Start();
+        CoreServices.Remove(typeof(ICloudSaving));
+        SaveManager.Instance.Save("Speed", 2f);
+        SaveManager.Instance.Save("Secret", 5);              // devices never upload this value
+        Restart();
+        play.StepFor(21);
+        Assert.Equal("update Speed=2", service.Requests[^1]);
+        service.Requests.Clear();
+        Restart();
+        Assert.Equal("validate", Assert.Single(service.Requests));
+    }
+
+    [Fact]
     public void Saving_an_unchanged_value_after_an_app_update_does_not_overwrite_a_newer_one()
     {
         var saved = SaveManager.Instance;
@@ -389,6 +447,8 @@ public sealed class CloudSavingTests : IDisposable
 
         public string Id { get; set; } = "user";
         public int Status { get; set; } = 200;
+        /// <summary>An operation to which the service responds with the status 503.</summary>
+        public string? FailingOperation { get; set; }
         /// <summary>Returned for an operation instead of the correct response.</summary>
         public (string Operation, string Text)? InvalidResponse { get; set; }
         /// <summary>
@@ -410,6 +470,7 @@ public sealed class CloudSavingTests : IDisposable
             Requests.Add(operation != "update" ? operation
                 : "update " + string.Join(", ", keys.Select(key => $"{key["KeyName"]}={((string)key["Type"]! == "STRING" ? Encoding.UTF8.GetString(Convert.FromBase64String((string)key["Value"]!)) : key["Value"])}")));
             if (Status != 200) return new HostResponse(Status, []);
+            if (operation == FailingOperation) return new HostResponse(503, []);
             if (InvalidResponse is { } invalid && invalid.Operation == operation) return HostResponse.Ok(invalid.Text);
             if (operation != "validate" || ForwardsValidation) return server.Answer(call);
             if (Id.Length > 0) server.Add("KestryAccountIDs", Id, KestryUserData.Instance.PrivateId);

@@ -86,6 +86,10 @@ public sealed class RandomCloudSyncTests
         public Dictionary<string, int?> Values { get; } = [];
         /// <summary>The values in the cloud, as far as the device can know them.</summary>
         public Dictionary<string, int> Known { get; } = [];
+        /// <summary>Whether the device has downloaded all tables. After that, other devices must not change its <see cref="SynchronizedKeys"/> any more.</summary>
+        public bool HasDownloaded { get; set; }
+        /// <summary>Keys whose values the device has downloaded or uploaded.</summary>
+        public HashSet<string> SynchronizedKeys { get; } = [];
         /// <summary>Keys that were in the cloud when the device was used for the first time. It must download them.</summary>
         public string[]? ExpectedKeys { get; set; }
     }
@@ -143,7 +147,11 @@ public sealed class RandomCloudSyncTests
             App.UserFolder = Path.Combine(content.Path, device.Name);
             // The old version of the app saved no "IsSent" flags for values that it had downloaded. So the test deletes these flags before the upgrade.
             if (isUpgraded && !device.IsUpgraded && CloudSaving.IsReadComplete)
-                foreach (var key in keys.Where(key => !changes.Exists(change => change.Key == key && change.On == device))) Preferences.Delete(key + "IsSent");
+                foreach (var key in keys.Where(key => !changes.Exists(change => change.Key == key && change.On == device)))
+                {
+                    Preferences.Delete(key + "IsSent");
+                    device.SynchronizedKeys.Remove(key);
+                }
             device.IsUpgraded |= isUpgraded;
             content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", device.IsUpgraded ? Declared : Declared.Replace("Later", "Never"));
             App.ReachabilitySource = () => net == offline ? Reachability.None : Reachability.LocalNetwork;
@@ -171,6 +179,7 @@ public sealed class RandomCloudSyncTests
             var response = current.IsProcessed ? service.Answer(call) : null;
             if (current.Status != 200) return current.Status is { } status ? new HostResponse(status, []) : null;
             if (call.Method == "PUT") UpdateKnownValues(Encoding.UTF8.GetString(response!.Body).HashtableFromJson());
+            device.HasDownloaded |= request.Contains("\"read\"") && request.Contains("Room");        // the last table
             return response;
         }
 
@@ -183,7 +192,8 @@ public sealed class RandomCloudSyncTests
                 var own = changes.FindLast(change => change.Key == name && change.On == device);
                 device.Known[name] = value;
                 if (own?.Value == value) own.ArrivedAt = Math.Min(own.ArrivedAt, changes.Count);
-                if (own is not { ArrivedAt: int.MaxValue }) device.Values[name] = value;
+                bool isKept = !device.SynchronizedKeys.Add(name) && device.HasDownloaded;
+                if (own is not { ArrivedAt: int.MaxValue } && (!isKept || value > device.Values.GetValueOrDefault(name))) device.Values[name] = value;
             }
         }
 
