@@ -8,6 +8,10 @@ namespace Kestry.Saving.Cloud;
 public sealed partial class CloudSaving
 {
     private const string SentSuffix = "IsSent";
+    /// <summary>The longest time between two attempts while the service fails, as a multiple of <see cref="CloudConfiguration.BatchTime"/>.</summary>
+    private const int MaxRetryInterval = 10;
+    /// <summary>How many attempts fail before the time between them grows. Otherwise, the changes of a short session would often not be uploaded.</summary>
+    private const int QuickRetries = 3;
 
     /// <summary>Changed keys, with the values to upload.</summary>
     private readonly Dictionary<KeyValue, string?> _queue = [];
@@ -15,6 +19,10 @@ public sealed partial class CloudSaving
     private readonly HashSet<TableKey> _tablesToConfirm = [];
     private readonly HashSet<string> _undeclared = [];
     private Timer _batchTimer = null!;
+    /// <summary>How many uploads and user validations have failed since the last one that succeeded.</summary>
+    private int _failures;
+    /// <summary>How often the batch timer has run out since the last attempt to upload changes.</summary>
+    private int _batchTimes;
 
     /// <summary>Number of queued changes. All are uploaded when it reaches <see cref="CloudConfiguration.BatchLimit"/>.</summary>
     public int CurrentBatchCount => _queue.Count;
@@ -86,13 +94,20 @@ public sealed partial class CloudSaving
 
     private void OnBatchTimer()
     {
-        SendChangedValues();
+        // On a new device, values that the player changes before the initial download replace those in the cloud. So don't wait longer, even if there are no changes.
+        if (!_isUserValidated && !IsReadComplete && PublicId.Length > 0) Validate();
+        // A service that fails may be overloaded, so wait longer after each failure.
+        else if (++_batchTimes >= Math.Min(_failures - QuickRetries, MaxRetryInterval))
+        {
+            _batchTimes = 0;
+            SendChangedValues();
+        }
         _batchTimer.Restart();
     }
 
     private void SendIfBatchIsFull()
     {
-        if (_queue.Count >= _configuration.BatchLimit) SendChangedValues();
+        if (_failures == 0 && _queue.Count >= _configuration.BatchLimit) SendChangedValues();
     }
 
     public void SendChangedValues()
@@ -133,6 +148,7 @@ public sealed partial class CloudSaving
     private void OnUpdated(TableKey table, TableKey sent, TableKey stored)
     {
         _tablesToConfirm.Remove(table);
+        _failures = 0;
         _logger.Log($"Cloud save data successfully sent to server. Data sent was: {stored}");
         foreach (var key in sent.SaveKeys)
         {
@@ -150,6 +166,7 @@ public sealed partial class CloudSaving
     private void OnUpdateError(TableKey table, TableKey sent, CloudRequestError error)
     {
         _tablesToConfirm.Remove(table);
+        if (_tablesToConfirm.Count == 0) _failures++;        // counts an upload of several tables once
         if (error.IsServerError) KeepLocalDataAfterError(error, "update");
         if (error.IsTooLong) ReportHttpError(error, "update", "Update error");
         if (error.ResponseCode >= 500) return;

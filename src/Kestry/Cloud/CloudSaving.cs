@@ -178,6 +178,7 @@ public sealed partial class CloudSaving : ICloudSaving
             return;
         }
         _validationInProgress = false;
+        _failures = 0;
         var (success, failure) = TakeCallbacks();
         if (string.IsNullOrEmpty(id))
         {
@@ -205,6 +206,7 @@ public sealed partial class CloudSaving : ICloudSaving
     private void OnValidationError(CloudRequestError error)
     {
         _validationInProgress = false;
+        _failures++;
         _logger.Log($"Validate user error occurred. Error message: {error.ErrorMessage}. Has result: {error.Result}. HTTP error code: {error.ResponseCode}. Kestry Internet is reachable: {_isInternetReachable}");
         if (error.IsTooLong) ReportHttpError(error, "validation", "Validation user error");
         if (error.IsServerError)

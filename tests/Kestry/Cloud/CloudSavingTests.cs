@@ -159,6 +159,35 @@ public sealed class CloudSavingTests : IDisposable
         Assert.True(SaveManager.Instance.Load("ShimmersIsSent", false));
     }
 
+    [Theory, InlineData(503, false), InlineData(429, false), InlineData(0, true)]
+    public void Failing_service_is_asked_less_and_less_often(int status, bool isValidated)
+    {
+        Start();                                             // downloads the values in the cloud
+        service.Requests.Clear();
+        service.Status = isValidated ? 200 : status;
+        Restart();
+        service.Status = status;
+        SaveManager.Instance.Save("Speed", 2f);
+        play.StepFor(3600, 0.5f);
+        Assert.InRange(service.Requests.Count, 10, 40);      // the batch timer has run out 180 times
+        service.Status = 200;
+        play.StepFor(201, 0.5f);
+        Assert.Equal("update Speed=2", service.Requests[^1]);
+    }
+
+    /// <summary>Otherwise, the first shimmers that the player collects on a new device would replace all those in the cloud.</summary>
+    [Fact]
+    public void New_device_downloads_the_cloud_data_as_soon_as_the_service_recovers()
+    {
+        service.Store("Shimmers", "INT", 500);
+        service.Status = 503;
+        Start();
+        play.StepFor(600, 0.5f);
+        service.Status = 200;
+        play.StepFor(21, 0.5f);
+        Assert.Equal(500, SaveManager.Instance.Load("Shimmers", 0));
+    }
+
     [Fact]
     public void Changes_before_the_initial_download_are_kept()
     {
