@@ -8,7 +8,10 @@ using System.Threading.Tasks;
 
 namespace Engine;
 
-/// <summary>ProtocolError: the HTTP status is 400 or higher. DataError: the <see cref="WebRequest.Handler"/> refused the data or threw an exception.</summary>
+/// <summary>
+/// ProtocolError: the HTTP status is 300 or higher, except 304. DataError: the <see cref="WebRequest.Handler"/> refused the data or threw an exception.
+/// </summary>
+/// <remarks>Status 303 confirms that the server has received the body of a request. This is a success, even if the result page can't be loaded afterwards.</remarks>
 public enum WebResult { InProgress, Success, ConnectionError, ProtocolError, DataError }
 
 /// <summary>
@@ -17,7 +20,7 @@ public enum WebResult { InProgress, Success, ConnectionError, ProtocolError, Dat
 /// </summary>
 public sealed class WebRequest : IWait, IDisposable
 {
-    private const int ChunkLength = 1 << 20;
+    private const int ChunkLength = 1 << 20, MaxRedirects = 5;
     private static readonly TimeSpan readInterval = TimeSpan.FromMilliseconds(8);
     private static readonly HttpClient compressedClient = CreateClient(null, DecompressionMethods.All), uncompressedClient = CreateClient(null, DecompressionMethods.None);
 
@@ -26,6 +29,7 @@ public sealed class WebRequest : IWait, IDisposable
     private readonly CancellationTokenSource abort = new();
     private HttpClient? ownClient;
     private HttpResponseMessage? response;
+    private volatile bool isDelivered;                      // after status 303; set on another thread
     private Operation? operation;
     private ulong expectedLength;
     private Exception? connectionError;
@@ -132,6 +136,7 @@ public sealed class WebRequest : IWait, IDisposable
             Fail(new IOException("Cannot connect to destination host"));
             return;
         }
+        isDelivered = simulated.Status == 303 && body is not null;
         var responseHeaders = new Dictionary<string, string>(simulated.Headers ?? new Dictionary<string, string>(), StringComparer.OrdinalIgnoreCase);
         responseHeaders.TryAdd("Content-Length", simulated.Body.Length.ToString(CultureInfo.InvariantCulture));
         ulong length = ulong.Parse(responseHeaders["Content-Length"], CultureInfo.InvariantCulture);
@@ -145,14 +150,37 @@ public sealed class WebRequest : IWait, IDisposable
         else End();
     }
 
+    /// <summary>Sends the request, and follows redirects.</summary>
+    /// <remarks><see cref="HttpClient"/> could follow redirects by itself, but would not send the body of a POST request to a server that has moved.</remarks>
     private async Task<HttpResponseMessage> SendMessage()
     {
-        using var message = new HttpRequestMessage(new HttpMethod(Method), Address);
-        if (body is not null) message.Content = new ByteArrayContent(body);
-        foreach (var (name, value) in headers)
-            if (!message.Headers.TryAddWithoutValidation(name, value)) message.Content?.Headers.TryAddWithoutValidation(name, value);
         var client = Certificates is not null ? ownClient = CreateClient(Certificates, DisablesCompression ? DecompressionMethods.None : DecompressionMethods.All) : DisablesCompression ? uncompressedClient : compressedClient;
-        return await client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, abort.Token).ConfigureAwait(false);
+        var (method, address, content) = (Method, Address, body);
+        for (int redirects = 0; ; redirects++)
+        {
+            using var message = new HttpRequestMessage(new HttpMethod(method), address);
+            if (content is not null) message.Content = new ByteArrayContent(content);
+            foreach (var (name, value) in headers)
+                if (!message.Headers.TryAddWithoutValidation(name, value)) message.Content?.Headers.TryAddWithoutValidation(name, value);
+            if (address.Authority != Address.Authority) message.Headers.Authorization = null;          // these credentials are only meant for the first server
+            var received = await client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, abort.Token).ConfigureAwait(false);
+            int status = (int)received.StatusCode;
+            isDelivered |= status == 303 && content is not null;
+            if (redirects == MaxRedirects || FindNewAddress(address, received) is not { } newAddress) return received;
+            received.Dispose();
+            // After a POST request, many servers redirect to a result page with status 302. But the same path on another server means that the server has moved.
+            bool hasMoved = newAddress != address && newAddress.PathAndQuery == address.PathAndQuery;
+            if (isDelivered || status == 302 && method == "POST" && !hasMoved) (method, content) = ("GET", null);
+            address = newAddress;
+        }
+    }
+
+    /// <summary>Returns the address to which the server redirects the request. Null if this response is the final one.</summary>
+    private static Uri? FindNewAddress(Uri address, HttpResponseMessage received)
+    {
+        if ((int)received.StatusCode is not (301 or 302 or 303 or 307 or 308) || received.Headers.Location is not { } location) return null;
+        var newAddress = new Uri(address, location);
+        return newAddress.Scheme == Uri.UriSchemeHttps || newAddress.Scheme == address.Scheme ? newAddress : null;       // never leads from HTTPS to HTTP
     }
 
     private void Accept(HttpResponseMessage received)
@@ -228,8 +256,8 @@ public sealed class WebRequest : IWait, IDisposable
     {
         CallHandler(Handler.CompleteContent);
         if (IsDone) return;
-        if (Status >= 400) Finish(WebResult.ProtocolError, $"HTTP/1.1 {Status} {(HttpStatusCode)Status}");
-        else Finish(WebResult.Success, "");
+        if (Status is < 300 or 304) Finish(WebResult.Success, "");
+        else Finish(WebResult.ProtocolError, $"HTTP/1.1 {Status} {(HttpStatusCode)Status}");
     }
 
     private void CallHandler(Action callback)
@@ -255,7 +283,7 @@ public sealed class WebRequest : IWait, IDisposable
     private void Finish(WebResult result, string error)
     {
         if (IsDone) return;
-        (Result, Error) = (result, error);
+        (Result, Error) = isDelivered && result != WebResult.DataError ? (WebResult.Success, "") : (result, error);
         if (result is not WebResult.Success) abort.Cancel();
         response?.Dispose();
         Guard.Raise(Completed, this);
@@ -264,7 +292,7 @@ public sealed class WebRequest : IWait, IDisposable
 
     private static HttpClient CreateClient(CertificateHandler? certificates, DecompressionMethods compression)
     {
-        var handler = new SocketsHttpHandler { AutomaticDecompression = compression, PooledConnectionLifetime = TimeSpan.FromMinutes(5), UseCookies = false };
+        var handler = new SocketsHttpHandler { AutomaticDecompression = compression, PooledConnectionLifetime = TimeSpan.FromMinutes(5), UseCookies = false, AllowAutoRedirect = false };
         if (certificates is not null)
             handler.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, errors) => certificate is not null && certificates.Validate(certificate.GetRawCertData(), errors);
         var client = new HttpClient(handler) { Timeout = Timeout.InfiniteTimeSpan };

@@ -10,8 +10,8 @@ public sealed class WebTests
     private static readonly Uri page = new("http://toys.example/shelf/page.txt");
 
     [Theory]
-    [InlineData(200, WebResult.Success, "")]
-    [InlineData(404, WebResult.ProtocolError, "404")]
+    [InlineData(200, WebResult.Success, ""), InlineData(303, WebResult.Success, ""), InlineData(304, WebResult.Success, "")]
+    [InlineData(302, WebResult.ProtocolError, "302"), InlineData(404, WebResult.ProtocolError, "404")]
     [InlineData(0, WebResult.ConnectionError, "connect")]
     public void Request_completes_in_a_later_frame_with_its_result(int status, WebResult result, string error)
     {
@@ -137,6 +137,81 @@ public sealed class WebTests
         });
         server.Start();
         return server;
+    }
+
+    /// <summary>The expected call is the one that the server receives after the redirect. "key" stands for the Authorization header.</summary>
+    [Theory]
+    [InlineData("GET", "302 Found", "/new", "GET /new key "), InlineData("GET", "302 Found", "http://OTHER/new", "GET /new ")]
+    [InlineData("POST", "301 Moved Permanently", "/new", "POST /new key drum"), InlineData("POST", "308 Permanent Redirect", "/new", "POST /new key drum")]
+    [InlineData("POST", "302 Found", "http://OTHER/toys?a=1", "POST /toys?a=1 drum")]
+    [InlineData("POST", "302 Found", "/toys?a=1", "GET /toys?a=1 key "), InlineData("POST", "302 Found", "http://OTHER/toys", "GET /toys ")]
+    [InlineData("POST", "303 See Other", "/new", "GET /new key ")]
+    public void Redirected_request_only_repeats_its_body_if_the_server_has_moved(string method, string status, string location, string expectedCall)
+    {
+        using var play = new Play();
+        WebHosts.Fallback = null;
+        static string Echo(string call) => Respond("200 OK", $"{call.Split(" HTTP")[0]} {(call.Contains("Authorization: key") ? "key " : "")}{call.Split("\r\n\r\n")[1]}");
+        int calls = 0;
+        using var other = Serve(Echo);
+        using var server = Serve(call => calls++ == 0 ? Respond($"{status}\r\nLocation: {location.Replace("OTHER", $"{other.LocalEndpoint}")}", "") : Echo(call));
+        var address = new Uri($"http://{server.LocalEndpoint}/toys?a=1");
+        using var request = method == "GET" ? WebRequest.Get(address) : WebRequest.Post(address, "drum"u8.ToArray(), "text/plain");
+        request.SetHeader("Authorization", "key");
+        request.Send();
+        play.StepUntil(() => request.IsDone);
+        Assert.Equal((WebResult.Success, expectedCall), (request.Result, request.Handler.Text));
+    }
+
+    [Theory, InlineData("/missing"), InlineData("http://127.0.0.1:9/unreachable")]
+    public void Received_data_counts_as_delivered_even_if_the_result_page_fails(string location)
+    {
+        using var play = new Play();
+        WebHosts.Fallback = null;
+        using var server = Serve(call => call.StartsWith("POST") ? Respond($"303 See Other\r\nLocation: {location}", "") : Respond("404 Not Found", ""));
+        using var request = WebRequest.Post(new Uri($"http://{server.LocalEndpoint}/"), "drum"u8.ToArray(), "text/plain");
+        request.Send();
+        play.StepUntil(() => request.IsDone);
+        Assert.Equal((WebResult.Success, ""), (request.Result, request.Error));
+    }
+
+    [Fact]
+    public void Endless_redirects_end_after_a_few_requests()
+    {
+        using var play = new Play();
+        WebHosts.Fallback = null;
+        int calls = 0;
+        using var server = Serve(_ => Respond($"302 Found\r\nLocation: /{++calls}", "login page"));
+        using var request = WebRequest.Get(new Uri($"http://{server.LocalEndpoint}/"));
+        request.Send();
+        play.StepUntil(() => request.IsDone);
+        Assert.Equal((WebResult.ProtocolError, 6), (request.Result, calls));
+    }
+
+    private static string Respond(string status, string body) => $"HTTP/1.1 {status}\r\nContent-Length: {body.Length}\r\nConnection: close\r\n\r\n{body}";
+
+    /// <summary>Responds to all requests on another thread, until the listener is disposed.</summary>
+    private static TcpListener Serve(Func<string, string> respond)
+    {
+        var listener = new TcpListener(IPAddress.Loopback, 0);
+        listener.Start();
+        new Thread(() =>
+        {
+            try
+            {
+                while (true)
+                {
+                    using var client = listener.AcceptTcpClient();
+                    var call = new byte[4096];
+                    int length = client.GetStream().Read(call);
+                    client.GetStream().Write(Encoding.ASCII.GetBytes(respond(Encoding.ASCII.GetString(call, 0, length))));
+                }
+            }
+            catch (SocketException)
+            {
+                // The listener was disposed.
+            }
+        }).Start();
+        return listener;
     }
 
     [Fact]
