@@ -292,7 +292,10 @@ public sealed class WebRequest : IWait, IDisposable
 
     private static HttpClient CreateClient(CertificateHandler? certificates, DecompressionMethods compression)
     {
-        var handler = new SocketsHttpHandler { AutomaticDecompression = compression, PooledConnectionLifetime = TimeSpan.FromMinutes(5), UseCookies = false, AllowAutoRedirect = false };
+        var handler = new SocketsHttpHandler
+        {
+            AutomaticDecompression = compression, PooledConnectionLifetime = TimeSpan.FromMinutes(5), UseCookies = false, AllowAutoRedirect = false, ConnectCallback = ServerConnection.Open
+        };
         if (certificates is not null)
             handler.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, errors) => certificate is not null && certificates.Validate(certificate.GetRawCertData(), errors);
         var client = new HttpClient(handler) { Timeout = Timeout.InfiniteTimeSpan };

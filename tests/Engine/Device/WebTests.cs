@@ -2,6 +2,7 @@ using System.Net;
 using System.Net.Sockets;
 using System.Text;
 using System.Threading;
+using System.Threading.Tasks;
 
 namespace Engine.Tests;
 
@@ -212,6 +213,25 @@ public sealed class WebTests
             }
         }).Start();
         return listener;
+    }
+
+    /// <summary>The silent addresses accept no connection, and don't refuse it either.</summary>
+    [Theory, InlineData("::1", 200, true), InlineData("127.0.0.2", 5, true), InlineData("127.0.0.2", 200, false)]
+    public async Task Server_with_dead_addresses_is_reached_within_seconds(string address, int count, bool isSilent)
+    {
+        using var server = new TcpListener(IPAddress.Loopback, 0);
+        server.Start();
+        var dead = new IPEndPoint(IPAddress.Parse(address), ((IPEndPoint)server.LocalEndpoint).Port);
+        using var silent = new TcpListener(dead);
+        using var waiting = new TcpClient(dead.AddressFamily);
+        if (isSilent)
+        {
+            silent.Start(0);
+            await waiting.ConnectAsync(dead);                // fills the queue of this server, which then ignores further connections
+        }
+        using var timeout = new CancellationTokenSource(TimeSpan.FromSeconds(15));
+        using var connection = await ServerConnection.Connect([.. Enumerable.Repeat(dead.Address, count), IPAddress.Loopback], dead.Port, timeout.Token);
+        Assert.Equal(server.LocalEndpoint, connection.RemoteEndPoint);
     }
 
     [Fact]
