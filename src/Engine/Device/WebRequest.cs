@@ -34,6 +34,7 @@ public sealed class WebRequest : IWait, IDisposable
     private ulong expectedLength;
     private Exception? connectionError;
     private byte[] chunk = [];                              // reused for the whole response
+    private double lastDataTime;
 
     private WebRequest(string method, Uri address, byte[]? body = null, string? contentType = null)
     {
@@ -61,8 +62,8 @@ public sealed class WebRequest : IWait, IDisposable
     public bool DisablesCompression { get; set; }
 
     /// <summary>Maximum time in seconds until the headers arrive. Without this limit, a request would never end if the connection breaks silently.</summary>
-    /// <remarks>The body has no time limit. If it stops arriving, the caller has to end the request with <see cref="Abort"/>.</remarks>
-    public float HeaderTimeout { get; set; } = 60;
+    /// <remarks>After the headers, the server may pause for twice as long, for example while it calculates a report.</remarks>
+    public float IdleTimeout { get; set; } = 60;
 
     public void SetHeader(string name, string value) => headers[name] = value;
 
@@ -84,27 +85,29 @@ public sealed class WebRequest : IWait, IDisposable
 
     // ---- Transfer ----
 
+    private bool IsRunning => !IsDone && !abort.IsCancellationRequested;
+
     public Operation Send()
     {
         if (operation is not null) throw new InvalidOperationException($"The request to {Address} was already sent. Create a new one.");
         operation = new Operation();
+        lastDataTime = Clock.UnscaledTime;
         if (WebHosts.Find(Address) is { } host) FrameLoop.Post(() => RespondFrom(host));
         else FrameLoop.Await(SendMessage(), Accept, Fail);
-        TaskRunner.Start(EnforceHeaderTimeout());
+        TaskRunner.Start(EnforceIdleTimeout());
         return operation;
     }
 
-    private IEnumerator EnforceHeaderTimeout()
+    private IEnumerator EnforceIdleTimeout()
     {
-        double end = Clock.UnscaledTime + HeaderTimeout;
-        yield return Wait.While(() => Status < 0 && Clock.UnscaledTime < end);
-        if (Status < 0 && !abort.IsCancellationRequested) Fail(new TimeoutException($"No response within {HeaderTimeout} seconds"));
+        yield return Wait.While(() => IsRunning && Clock.UnscaledTime < lastDataTime + (Status < 0 ? IdleTimeout : 2 * IdleTimeout));
+        if (IsRunning) Fail(new TimeoutException($"No data from the server for {Clock.UnscaledTime - lastDataTime:0} seconds"));
     }
 
     /// <summary>Ends the request at the start of the next frame, with the same result as a broken connection.</summary>
     public void Abort()
     {
-        if (operation is null || IsDone || abort.IsCancellationRequested) return;
+        if (operation is null || !IsRunning) return;
         abort.Cancel();
         FrameLoop.Post(() => Fail(new IOException("Request aborted")));
     }
@@ -119,7 +122,7 @@ public sealed class WebRequest : IWait, IDisposable
 
     private void RespondFrom(Func<HostRequest, HostResponse?> host)
     {
-        if (IsDone || abort.IsCancellationRequested) return;
+        if (!IsRunning) return;
         HostResponse? simulated;
         try
         {
@@ -238,12 +241,13 @@ public sealed class WebRequest : IWait, IDisposable
 
     private void Begin(int status, IReadOnlyDictionary<string, string> responseHeaders, ulong length)
     {
-        (Status, ResponseHeaders, expectedLength) = (status, responseHeaders, length);
+        (Status, ResponseHeaders, expectedLength, lastDataTime) = (status, responseHeaders, length, Clock.UnscaledTime);
         CallHandler(() => Handler.ReceiveContentLength(length));
     }
 
     private bool Receive(byte[] data, int length)
     {
+        lastDataTime = Clock.UnscaledTime;
         bool isAccepted = false;
         CallHandler(() => isAccepted = Handler.ReceiveData(data, length));
         if (IsDone) return false;

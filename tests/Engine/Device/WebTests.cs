@@ -48,6 +48,31 @@ public sealed class WebTests
     }
 
     [Fact]
+    public void Response_that_stops_arriving_times_out_after_two_minutes()
+    {
+        using var play = new Play();
+        WebHosts.Fallback = null;
+        FrameLoop.WaitsForWork = false;                      // otherwise, the first frame would wait for the whole response
+        using var listener = new TcpListener(IPAddress.Loopback, 0);
+        listener.Start();
+        using var request = WebRequest.Get(new Uri($"http://{listener.LocalEndpoint}/"));
+        request.Send();
+        using var server = listener.AcceptTcpClient();
+        server.GetStream().Write("HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\n"u8);
+        play.StepUntil(() => request.Status == 200, delta: 1e-5f);
+        for (ulong length = 1; length < 4; length++)         // slow, but steady
+        {
+            play.StepFor(110);
+            server.GetStream().Write("a"u8);
+            play.StepUntil(() => request.Downloaded == length, delta: 1e-5f);
+        }
+        play.StepFor(119);
+        Assert.False(request.IsDone);
+        play.StepFor(2);
+        Assert.Equal(WebResult.ConnectionError, request.Result);
+    }
+
+    [Fact]
     public void Simulated_host_serves_no_files_outside_of_its_folder()
     {
         using var play = new Play();

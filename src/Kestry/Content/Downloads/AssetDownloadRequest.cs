@@ -269,7 +269,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     private static WebRequest Prepare(WebRequest request)
     {
         request.DisablesCompression = true;
-        request.HeaderTimeout = float.PositiveInfinity;     // no separate timeout for the headers, because TimeoutDuration applies to the whole request
+        request.IdleTimeout = float.PositiveInfinity;       // TimeoutDuration applies instead
         foreach (var (name, value) in new AssetDownloadRequestHeaders().GetHeaders()) request.SetHeader(name, value);
         return request;
     }

@@ -80,13 +80,13 @@ public sealed class ContentProviderTests : IDisposable
     }
 
     [Fact]
-    public void Download_without_a_response_blocks_the_queue_for_two_minutes()
+    public void Download_without_a_response_blocks_the_queue_for_a_minute()
     {
         responses["never.png"] = null;
         Serve("next.png", CreateImage());
         provider.Download(Server + "never.png");
         provider.Download(Server + "next.png");
-        play.StepUntil(() => events.Count == 2, seconds: 125, delta: 0.5f);
+        play.StepUntil(() => events.Count == 2, seconds: 62, delta: 0.5f);
         Assert.Equal(["failed never.png", "completed next.png"], events);
     }
 

@@ -9,12 +9,9 @@ namespace Kestry.Downloads;
 public sealed class CachedDownloadRequest
 {
     private const int MaxFileSize = 64 << 20;
-    private const double MaxSecondsWithoutData = 120;
 
     private readonly DurationTracker _totalTime = new(), _timeToFirstByte = new();
     private WebRequest? _request;
-    private ulong _downloaded;
-    private double _lastDataTime;
 
     /// <param name="cachePath">The cache folder. The file is saved in it under the same path as on the server.</param>
     public CachedDownloadRequest(Uri uri, string cachePath)
@@ -70,25 +67,20 @@ public sealed class CachedDownloadRequest
         _totalTime.BeginInMilliseconds();
         _timeToFirstByte.BeginInMilliseconds();
         _request.Completed += OnCompleted;
-        (_downloaded, _lastDataTime) = (0, Clock.UnscaledTime);
-        UpdateRunner.UpdateCallback += MeasureTransfer;
+        UpdateRunner.UpdateCallback += MeasureResponseTime;
         _request.Send();
     }
 
-    private void MeasureTransfer()
+    private void MeasureResponseTime()
     {
-        if (_request!.Downloaded > _downloaded)
-        {
-            if (_downloaded == 0) ResponseTime = _timeToFirstByte.EndInMilliseconds();
-            (_downloaded, _lastDataTime) = (_request.Downloaded, Clock.UnscaledTime);
-        }
-        // The server may never respond, and all other downloads wait for this one.
-        else if (Clock.UnscaledTime - _lastDataTime > MaxSecondsWithoutData) _request.Abort();
+        if (_request!.Downloaded == 0) return;
+        ResponseTime = _timeToFirstByte.EndInMilliseconds();
+        UpdateRunner.UpdateCallback -= MeasureResponseTime;
     }
 
     private void OnCompleted(WebRequest request)
     {
-        UpdateRunner.UpdateCallback -= MeasureTransfer;
+        UpdateRunner.UpdateCallback -= MeasureResponseTime;
         (Error, ResponseCode) = (request.Error, request.Status);
         (IsIsHttpError, IsNetworkError) = (request.Result == WebResult.ProtocolError, request.Result == WebResult.ConnectionError);
         if (request.Result == WebResult.Success && request.Handler.Data is { Length: > 0 } body)
