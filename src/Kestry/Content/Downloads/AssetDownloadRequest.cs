@@ -338,7 +338,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
             }
             var (expected, actual) = (hash.Length > 0 ? hash : handler.Hash, "");
             yield return HashOf(handler.WorkingPath, value => actual = value, flushesFirst: true);
-            if (actual.Length > 0 && (expected.Length == 0 ? handler.IsWhole : actual == expected))
+            if (actual.Length > 0 && (expected.Length == 0 ? handler.IsWhole : actual == expected) && (hash.Length > 0 || HasExpectedStart(handler.WorkingPath)))
             {
                 if (!TryMove(handler)) completed(FailReason.InvalidResponse);
                 yield break;
@@ -348,6 +348,19 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
             shouldRetry = handler.HasResumed;
         }
         completed(FailReason.InvalidResponse);
+    }
+
+    /// <summary>False if the server has sent a web page in place of the file. Some servers do so if a file is missing, and report status 200.</summary>
+    /// <remarks>
+    /// Without a valid manifest, no other file could be verified. Images are checked when they are loaded. Files with a hash in the manifest don't need this
+    /// check, and an encrypted video could fail it.
+    /// </remarks>
+    private bool HasExpectedStart(string file)
+    {
+        using var stream = File.OpenRead(file);
+        int first = stream.ReadByte();
+        while (char.IsWhiteSpace((char)first)) first = stream.ReadByte();
+        return RelativePath == AssetDirectory.ManifestName ? first == '{' : first != '<' || Path.GetExtension(RelativePath) is not (".mp3" or ".mp4");
     }
 
     private IEnumerator Transfer(AssetDownloadHandler handler, Action<FailReason> failed)

@@ -63,6 +63,7 @@ public sealed class ContentProviderTests : IDisposable
         var destroyedView = Objects.New("Destroyed view");
         play.ExpectErrors();
         responses["silent.png"] = new HostResponse(200, []);
+        Serve("page.avi", "\r\n<!DOCTYPE html>"u8.ToArray());
         responses["cut.png"] = new HostResponse(200, CreateImage(), new Dictionary<string, string> { ["Content-Length"] = "9999" });
         responses["unreachable.png"] = HostResponse.Unreachable;
         Serve("blocked.png", CreateImage());
@@ -70,7 +71,7 @@ public sealed class ContentProviderTests : IDisposable
         Directory.CreateDirectory(Path.Combine(ContentProvider.Folder, "blocked.png.new"));            // makes writing this file fail
         Objects.Destroy(destroyedView);
         play.Step();
-        string[] names = ["missing.png", "silent.png", "cut.png", "unreachable.png", "blocked.png", "", "../files/SaveManager/a.png%2F..%2Fb:c", "last.png"];
+        string[] names = ["missing.png", "silent.png", "page.avi", "cut.png", "unreachable.png", "blocked.png", "", "../files/SaveManager/a.png%2F..%2Fb:c", "last.png"];
         foreach (var name in names) provider.Download(Server + name, () => _ = destroyedView.Transform);
         provider.Download("no address", () => events.Add("callback"));
         play.StepUntil(() => events.Count == names.Length + 2);

@@ -147,6 +147,17 @@ public sealed class DownloadTests : IDisposable
         Assert.Equal(FailReason.None, content.Download("drum.txt").FailReason);
     }
 
+    /// <summary>Some servers send a web page in place of a missing video. But an encrypted video may begin with the same character.</summary>
+    [Theory, InlineData(false, FailReason.InvalidResponse), InlineData(true, FailReason.None)]
+    public void Video_that_begins_like_a_web_page_is_only_kept_if_the_manifest_lists_it(bool isListed, FailReason reason)
+    {
+        if (!isListed) content.LoadManifests();
+        var film = content.Serve("film.mp4", "<!DOCTYPE html>");
+        if (isListed) content.LoadManifests();
+        Assert.Equal(reason, content.Download("film.mp4").FailReason);
+        Assert.Equal(isListed ? film : null, DownloadFixture.ReadLocalFile("film.mp4"));
+    }
+
     [Fact]
     public void Partial_downloads_that_cannot_be_resumed_are_deleted_at_the_next_launch()
     {

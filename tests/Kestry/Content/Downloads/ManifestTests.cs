@@ -54,7 +54,7 @@ public sealed class ManifestTests : IDisposable
         Assert.Throws<ArgumentException>(() => local.Add("old.txt", new ManifestData(), saveImmediate: false));
     }
 
-    [Theory, InlineData("offline"), InlineData("server unreachable"), InlineData("no response"), InlineData("incomplete response"), InlineData("cancelled")]
+    [Theory, InlineData("offline"), InlineData("server unreachable"), InlineData("no response"), InlineData("incomplete response"), InlineData("web page"), InlineData("cancelled")]
     public void Cached_manifest_is_used_while_the_server_cannot_be_reached(string fault)
     {
         content.Serve("drum.txt", "boom");
@@ -72,6 +72,7 @@ public sealed class ManifestTests : IDisposable
         {
             "server unreachable" => HostResponse.Unreachable,
             "no response" => null,
+            "web page" => ServedFile.Of("<html>Please log in</html>"u8.ToArray(), "text/html").Answer(call),
             "incomplete response" when call.Method == "GET" => response with { Body = response.Body[..5] },
             "cancelled" when call.Method == "GET" => null,
             _ => response

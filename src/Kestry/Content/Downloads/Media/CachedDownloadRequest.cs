@@ -83,7 +83,9 @@ public sealed class CachedDownloadRequest
         UpdateRunner.UpdateCallback -= MeasureResponseTime;
         (Error, ResponseCode) = (request.Error, request.Status);
         (IsIsHttpError, IsNetworkError) = (request.Result == WebResult.ProtocolError, request.Result == WebResult.ConnectionError);
-        if (request.Result == WebResult.Success && request.Handler.Data is { Length: > 0 } body)
+        // Some servers send a web page in place of a missing file, and report status 200.
+        bool isWebPage = request.Handler.Data.AsSpan().TrimStart(" \t\r\n"u8) is [(byte)'<', ..];
+        if (request.Result == WebResult.Success && request.Handler.Data is { Length: > 0 } body && !isWebPage)
         {
             KBsDownloaded = request.Downloaded / 1024;
             DownloadTime = Math.Max(1, _totalTime.EndInMilliseconds());
@@ -91,7 +93,7 @@ public sealed class CachedDownloadRequest
             SeverInfo = request.ResponseHeaders.GetValueOrDefault("Server", SeverInfo);
             DownloadedBytes = body;
         }
-        else if (Error.Length == 0) Error = string.Create(CultureInfo.InvariantCulture, $"HTTP/1.1 {ResponseCode} without a body");
+        else if (Error.Length == 0) Error = string.Create(CultureInfo.InvariantCulture, $"HTTP/1.1 {ResponseCode} without an image or a video");
         _request = null;
         request.Dispose();
         Guard.Raise(DownloadedBytes is null ? Failed : Completed, this);
