@@ -31,6 +31,9 @@ public sealed class LocalHttpServer : IDisposable
     /// <summary>Sends the body again and again, regardless of the length in the header.</summary>
     public bool IsEndless { get; init; }
 
+    /// <summary>Sends neither the length nor an entity tag, like many servers that generate their responses.</summary>
+    public bool IsDynamic { get; init; }
+
     public void Dispose() => listener.Close();
 
     private bool TryOpen(int port)
@@ -100,8 +103,8 @@ public sealed class LocalHttpServer : IDisposable
         response.ContentLength64 = result.Body.Length;
         foreach (var (name, value) in result.Headers ?? new Dictionary<string, string>())
             if (name == "Content-Length") response.ContentLength64 = long.Parse(value, CultureInfo.InvariantCulture);
-            else response.Headers[name] = value;
-        response.SendChunked = IsEndless && !isHead;
+            else if (name != "ETag" || !IsDynamic) response.Headers[name] = value;
+        response.SendChunked = IsDynamic || IsEndless && !isHead;
         if (!isHead)
             do await Send(response, result.Body);
             while (IsEndless);

@@ -342,6 +342,18 @@ public sealed class DownloadTests : IDisposable
     }
 
     [Fact]
+    public void Manifest_without_length_and_entity_tag_is_kept_up_to_date()
+    {
+        using var listener = UseRealConnection(static _ => { }, isDynamic: true);
+        for (int version = 1; version <= 2; version++)
+        {
+            var drum = content.Serve("drum.txt", $"version {version}");
+            content.LoadManifests();
+            Assert.Equal(DownloadFixture.HashOf(drum), ManifestManager.ServerManifest!.GetHash("drum.txt"));
+        }
+    }
+
+    [Fact]
     public void Download_can_take_longer_than_the_timeout_while_data_arrives()
     {
         using var listener = UseRealConnection(static _ => { }, speed: 1000);
@@ -366,7 +378,7 @@ public sealed class DownloadTests : IDisposable
         Assert.Empty(Directory.GetFiles(Path.Combine(ManifestManager.PersistentDataPath, "Temp")));
     }
 
-    private LocalHttpServer UseRealConnection(Action<HostRequest> onCall, bool isEndless = false, int speed = 0)
+    private LocalHttpServer UseRealConnection(Action<HostRequest> onCall, bool isEndless = false, bool isDynamic = false, int speed = 0)
     {
         ContentServer? server = null;
         var listener = new LocalHttpServer(0, call =>
@@ -374,7 +386,7 @@ public sealed class DownloadTests : IDisposable
             onCall(call);
             return server!.Answer(call, call.Address.AbsolutePath["/content/".Length..]);
         })
-        { IsEndless = isEndless, Speed = speed };
+        { IsEndless = isEndless, IsDynamic = isDynamic, Speed = speed };
         content.Dispose();
         content = new DownloadFixture(listener.Address.Authority + "/content");
         WebHosts.Fallback = null;

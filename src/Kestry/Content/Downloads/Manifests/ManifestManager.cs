@@ -86,6 +86,7 @@ public static class ManifestManager
             return;
         }
         Tracewell.Log(LogTag, "Manifest Out of Date. Attempting to Update...");
+        request.IsKnownOutdated = true;                      // some servers send no entity tag, so the request can't tell by itself
         request.OnSucceeded += static _ => Tracewell.Log(LogTag, "Manifest Download Succeeded");
         request.OnFailed += static _ => Tracewell.Log(LogTag, "Manifest Download Failed, Files will be out of date");
         request.OnCompleted += static _ => LoadServerManifest();

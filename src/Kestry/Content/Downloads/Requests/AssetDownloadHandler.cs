@@ -36,8 +36,8 @@ public sealed class AssetDownloadHandler : DownloadHandler
     /// <summary>True if the response contains the file or its missing part, or if no part is missing (status 416).</summary>
     /// <remarks>Status 416 only proves that the file is long enough. The caller still has to check its hash.</remarks>
     public bool IsExpected => IsContent || HasResumed && _request?.Status == 416;
-    /// <summary>True if all data has arrived, according to the length that the server has sent.</summary>
-    public bool IsWhole => _isComplete && IsContent && _request!.ResponseHeaders.ContainsKey("Content-Length");
+    /// <summary>True if all data has arrived. False if the end of the response can't be told from a broken connection.</summary>
+    public bool IsWhole => _isComplete && IsContent && (_request!.ResponseHeaders.ContainsKey("Content-Length") || _request.ResponseHeaders.ContainsKey("Transfer-Encoding"));
     /// <summary>The file's hash according to the response. Empty if the entity tag is missing, or is not a hash.</summary>
     public string Hash => Tag is { Length: 32 } tag && tag.All(char.IsAsciiHexDigitLower) ? tag : "";
 
