@@ -293,7 +293,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         {
             hasTimedOut = response is { IsDone: false };
             if (response is not { Status: 200 }) return;
-            if (long.TryParse(response.ResponseHeaders.GetValueOrDefault("Content-Length"), CultureInfo.InvariantCulture, out long value)) maxLength = value;
+            // Some servers don't know the length before they send the file, and report 0.
+            if (long.TryParse(response.ResponseHeaders.GetValueOrDefault("Content-Length"), CultureInfo.InvariantCulture, out long value) && value > 0) maxLength = value;
             tag = response.ResponseHeaders.GetValueOrDefault("ETag", "").Trim('"');
         });
 

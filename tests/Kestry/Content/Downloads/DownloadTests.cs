@@ -137,12 +137,12 @@ public sealed class DownloadTests : IDisposable
         Assert.Equal(newFile, DownloadFixture.ReadLocalFile("drum.txt"));
     }
 
-    [Fact]
-    public void File_of_unknown_length_can_be_downloaded_with_200_MB_of_free_space()
+    [Theory, InlineData(405), InlineData(200)]
+    public void File_of_unknown_length_can_be_downloaded_with_200_MB_of_free_space(int status)
     {
         content.Serve("drum.txt", "boom");
         content.LoadManifests();
-        content.ResponseOverrides["drum.txt"] = static (call, response) => call.Method == "HEAD" ? new HostResponse(405, []) : response;
+        content.ResponseOverrides["drum.txt"] = (call, response) => call.Method == "HEAD" ? new HostResponse(status, []) : response;
         CoreServices.Set<IHardwareService>(new FakeHardware { AvailableFreeSpace = 200_000_000 });
         Assert.Equal(FailReason.None, content.Download("drum.txt").FailReason);
     }
