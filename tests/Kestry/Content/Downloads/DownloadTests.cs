@@ -356,7 +356,7 @@ public sealed class DownloadTests : IDisposable
     [Fact]
     public void Download_can_take_longer_than_the_timeout_while_data_arrives()
     {
-        using var listener = UseRealConnection(static _ => { }, speed: 1000);
+        using var listener = UseRealConnection(static _ => { }, speed: 300);
         content.Serve("song.mp3", DownloadFixture.RandomBytes(1, 1_500_000));
         FrameLoop.WaitsForWork = false;                      // otherwise, the whole file would arrive within one frame
         var request = content.Start("song.mp3");
