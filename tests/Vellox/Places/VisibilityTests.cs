@@ -79,6 +79,7 @@ public sealed class VisibilityTests : IDisposable
         PrepareStage(location);
         foreach (var seat in Objects.FindActive<CharacterAnchorHotspotProp>())
         {
+            PlayerNavigator.SetPosition(seat.Transform.Position);
             Assert.True(seat.TryAnchorPlayableCharacter(PlayerNavigator));
             play.Step(3, 1.5f);
             var character = Character.SceneObject!.Transform;

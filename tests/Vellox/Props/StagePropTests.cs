@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.TouchInput;
 using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
@@ -22,6 +23,7 @@ public sealed class StagePropTests : IDisposable
     public void Dispose() => play.Dispose();
 
     private static Transform Tansy => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
+    private static ICharacterNavigator PlayerNavigator => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
     private static Transform FindProp(string name) => Objects.Find(name)!.Transform.Child(0);
     private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
     private static Vector3 Up(float height) => new(0, height, 0);
@@ -45,7 +47,7 @@ public sealed class StagePropTests : IDisposable
     public void Character_still_reaches_a_chair_that_was_tapped_twice()
     {
         play.EnterDirectly("Beach");
-        CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(new(2.8f, 0, -0.8f));
+        PlayerNavigator.SetPosition(new(2.8f, 0, -0.8f));
         play.StepFor(3);
         var chair = FindProp("DeckChairTeal1");
         var screenPosition = OnScreen(chair.Position + Up(0.7f));
@@ -117,7 +119,7 @@ public sealed class StagePropTests : IDisposable
         Assert.InRange(speeds[^1], 0, speeds[0] / 3);
 
         play.StepFor(1);
-        CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(bench + new Vector3(0, 0, -3), overrideControlLock: true);
+        PlayerNavigator.SetDestination(bench + new Vector3(0, 0, -3), overrideControlLock: true);
         speeds = MeasureSpeeds();
         Assert.InRange(speeds[0], 0, speeds.Max() / 3);
 
@@ -134,6 +136,56 @@ public sealed class StagePropTests : IDisposable
             }
             return speeds;
         }
+    }
+
+    /// <summary>The bench of the gazebo stands up a step, on ground where characters can only walk to sit down.</summary>
+    [Theory, InlineData("SquareBench", 0, 2.5f), InlineData("SquareBench", 2, 0.9f), InlineData("GazeboBench", 0, 3.5f)]
+    public void Character_walks_up_to_a_seat_and_hops_onto_it(string bench, float x, float z)
+    {
+        const float FrameRate = 60;
+        var seat = FindProp(bench);
+        PlayerNavigator.SetPosition(seat.ToWorld(new(x, 0, z)));
+        play.StepFor(2);
+        play.Hand.Tap(OnScreen(seat.Position + Up(0.5f)));
+        var body = Tansy.Object.InChildren<Animator>()!;
+        play.StepUntil(() => MovementChecks.IsInOrEntering(body, "SitDown"), seconds: 5);
+        Assert.InRange((Tansy.Position - seat.Position).WithY(0).Length(), 0.8f, 1.4f);
+
+        float ground = Tansy.Position.Y;
+        Vector3 before = Tansy.Position, velocity = Vector3.Zero;
+        for (int frame = 0; frame < FrameRate; frame++)
+        {
+            play.Step();
+            var change = (Tansy.Position - before) * FrameRate - velocity;
+            (before, velocity) = (Tansy.Position, velocity + change);
+            if (frame > 0) Assert.InRange(change.Length(), 0, 0.6f);        // no jerk
+            if (frame > FrameRate / 4 && velocity.WithY(0).Length() > 0.5f) Assert.InRange(before.Y - ground, 0.1f, 1);     // the character is in the air, and does not slide
+        }
+        Assert.InRange((Tansy.Position - seat.Position).WithY(0).Length(), 0, 0.6f);
+    }
+
+    /// <summary>The character is walking up the step, hopping, or sitting.</summary>
+    [Theory, InlineData(0), InlineData(0.4f), InlineData(0.9f), InlineData(1.8f)]
+    public void Character_leaves_a_seat_at_any_time_and_returns_if_it_is_tapped_again(float seconds)
+    {
+        var bench = FindProp("GazeboBench");
+        PlayerNavigator.SetPosition(bench.ToWorld(new(0, 0, 3.5f)));
+        play.StepFor(2);
+        play.Hand.Tap(OnScreen(bench.Position + Up(0.5f)));
+        play.StepUntil(() => PlayerNavigator.IsOnAnchor);
+        play.StepFor(seconds);
+        var destination = bench.ToWorld(new(0, 0, 4));
+        PlayerNavigator.SetDestination(destination, overrideControlLock: false);
+        play.StepFor(0.1f);
+        // The character covers a part of the bench.
+        play.Hand.Tap(new[] { -0.6f, 0, 0.6f }.Select(right => OnScreen(bench.ToWorld(new(right, 0.5f, 0)))).First(point => TouchManager.Instance.FindFirst(point)?.Transform == bench));
+        play.StepFor(5);
+        Assert.True(PlayerNavigator.IsOnAnchor);
+        Assert.True(Tansy.Object.InChildren<Animator>()!.Current(0).Is("Sit"));
+
+        PlayerNavigator.SetDestination(destination, overrideControlLock: false);
+        play.StepFor(3);
+        Assert.InRange((Tansy.Position - destination).WithY(0).Length(), 0, 0.4f);
     }
 
     [Fact]

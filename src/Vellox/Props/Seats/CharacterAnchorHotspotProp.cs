@@ -42,6 +42,9 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     /// <summary>The layer of sitting characters. Draggable props ignore it.</summary>
     private const string AnchoredLayer = "TransparentFX";
     private const float DefaultDuration = 0.5f, MaxSeatDistance = 1.5f, MarkerDelay = 1;
+    private const float HopDistance = 0.3f, HopHeight = 0.25f;  // metres from the end of its path at which a character hops onto the seat; metres above the straight line to the seat
+    private const float TurnFraction = 0.75f;               // the character turns in this fraction of the hop, so that its head does not pass through the backrest or a neighbour
+    private const float PathSpeed = 2;                      // metres per second on the path between the ground and a seat
 
     [Authored] private List<Transform> _characterAnchors = [];
     /// <summary>The paths to the seats, in the order of <see cref="_characterAnchors"/>.</summary>
@@ -68,12 +71,16 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         public readonly int Index = index;
         public ICharacterNavigator? Character;
         public Transform? Npc;
-        public Sequence? Movement;
+        public Tween? Movement;
+        /// <summary>Metres per second at which the character is moving to its seat or back.</summary>
+        public Vector3 Velocity;
         /// <summary>The animations that were chosen when this character sat down.</summary>
         /// <remarks>Stored for each character, because other animations may be chosen for the next character that sits down.</remarks>
         public CharacterAnchorHotspotAnimationData? Animation;
         /// <summary>Where the character goes after getting up. The player can change it while the character is still getting up.</summary>
         public Vector3? Destination;
+        /// <summary>False while the character is still walking up to the seat.</summary>
+        public bool IsSitting;
         public bool IsGettingUp;
 
         public bool Occupied => Character is { SceneObject: not null } || Npc != null;
@@ -118,7 +125,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (!IsEditMode) base.OnTouchEnded(touch);
     }
 
-    protected override bool HasArrived(ICharacterNavigator navigator) => IsCharacterOnHotspot(navigator);
+    /// <summary>False for a character that is getting up, so that another touch sends it back to its seat.</summary>
+    protected override bool HasArrived(ICharacterNavigator navigator) => FindSlot(navigator) is { IsGettingUp: false };
 
     private void CancelAnchoring(ICharacterNavigator navigator, Vector3 destination)
     {
@@ -130,7 +138,9 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     protected override void Update()
     {
-        if (!_anchoringRequested || FrameLoop.FrameCount % 10 != 0 || CharacterNavigator is not { IsOnAnchor: false, Agent: { IsOnMesh: true, RemainingDistance: < 1 } agent } navigator) return;
+        if (!_anchoringRequested || CharacterNavigator is not { IsOnAnchor: false, Agent: { IsOnMesh: true } agent } navigator) return;
+        // Where the character has to walk on along a path, it stops first, because it may have to turn.
+        if (agent.RemainingDistance > (_anchoringMidPoints.Count == 0 ? HopDistance : 0)) return;
         // Check the real distance to the seat: the agent's remaining distance only refers to its path, which may end too early, for example at a fence.
         if (Vector3.Distance(agent.Transform.Position, (NavigationAnchor ?? Transform).Position) > MaxSeatDistance || !HasOpenSlot() || !TryAnchorPlayableCharacter(navigator)) return;
         _anchoringRequested = false;
@@ -150,20 +160,23 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         ArgumentNullException.ThrowIfNull(character);
         if (_characterSlots.Find(static slot => !slot.Occupied) is not { } slot || character.SceneObject is not { } characterObject) return false;
         ChooseAnimation();
-        (slot.Character, slot.Animation, slot.Destination, slot.IsGettingUp) = (character, ChosenAnimation, null, false);
+        (slot.Character, slot.Animation, slot.Destination, slot.IsSitting, slot.IsGettingUp) = (character, ChosenAnimation, null, false, false);
+        slot.Velocity = character.Agent?.Velocity ?? default;
         character.Deanchor += OnCharacterDeanchored;
         character.DestinationUpdated += OnCharacterDestinationUpdated;
-        // A character that is walking keeps its speed at first.
-        var ease = character.Agent?.Velocity.Length() > 1 ? Ease.OutSine : Ease.InOutSine;
         character.SetEnabled(false);
         characterObject.Layer = Layers.Find(AnchoredLayer);
-        Play(character, ChosenAnimation?.AnchorTriggerParameter);
-
-        float duration = ChosenAnimation?.AnchoringAnimationClip?.Length ?? DefaultDuration;
-        slot.Movement = new Sequence().Append(MoveAlong(characterObject.Transform, GetPath(slot), slot.Anchor.Position, duration, ease)).Join(characterObject.Transform.TurnTo(slot.Anchor.Euler, duration)).AppendCallback(CountAnimation);
+        WalkAlong(slot, character, GetPath(slot), () => SitDown(slot, characterObject.Transform));
         if (_markerTarget != null) _markerTarget.IsMarkersActive = false;
         CoreServices.Get<TelemetryService>()?.IncrementCurrentObjectInteractionsAmount();
         return true;
+    }
+
+    private void SitDown(CharacterSlot slot, Transform body)
+    {
+        slot.IsSitting = true;
+        Play(slot.Character!, slot.Animation?.AnchorTriggerParameter);
+        slot.Movement = Hop(slot, body, null, slot.Animation?.AnchoringAnimationClip?.Length ?? DefaultDuration).OnComplete(CountAnimation);
     }
 
     private static void CountAnimation()
@@ -173,7 +186,45 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private IEnumerable<Vector3> GetPath(CharacterSlot slot) => _anchoringMidPoints.ElementAtOrDefault(slot.Index)?.PathPoints.Select(static point => point.Position) ?? [];
 
-    private static Tween MoveAlong(Transform transform, IEnumerable<Vector3> path, Vector3 destination, float duration, Ease ease) => transform.MoveAlong([.. path, destination], duration).Ease(ease);
+    /// <summary>Moves a character onto its seat or back to the ground. The hop continues the current movement of the character, and ends softly.</summary>
+    /// <param name="ground">If null, the character hops onto its seat, which may be moving like a swing.</param>
+    private static Tween Hop(CharacterSlot slot, Transform body, Vector3? ground, float duration)
+    {
+        var (start, startRotation, startVelocity) = (body.Position, body.Rotation, slot.Velocity);
+        return Tweens.Value(0, 1, duration, time =>
+        {
+            float left = 1 - time, progress = Smooth(time);
+            var position = Vector3.Lerp(start, ground ?? slot.Anchor.Position, progress) + startVelocity * (duration * time * left * left);
+            if (ground is null) position.Y += HopHeight * 16 * time * time * left * left;
+            slot.Velocity = Clock.Delta > 0 && time < 1 ? (position - body.Position) / Clock.Delta : default;
+            body.Place(position, ground is null ? Quaternion.Slerp(startRotation, slot.Anchor.Rotation, Smooth(Math.Min(1, time / TurnFraction))) : startRotation);
+        }).Ease(Ease.Linear).Target(body).Late();           // late, because a seat may be moved by its animation
+
+        static float Smooth(float time) => time * time * (3 - 2 * time);
+    }
+
+    /// <summary>Lets a character walk along the path between the ground and its seat. Most seats have no path.</summary>
+    private static void WalkAlong(CharacterSlot slot, ICharacterNavigator character, IEnumerable<Vector3> path, Action whenDone)
+    {
+        Vector3[] points = [.. path];
+        if (points.Length == 0 || character is not { SceneObject.Transform: var body, Agent: { } agent })
+        {
+            whenDone();
+            return;
+        }
+        var last = body.Position;
+        float length = Vector3.Distance(last, points[0]);
+        for (int i = 1; i < points.Length; i++) length += Vector3.Distance(points[i - 1], points[i]);
+        slot.Movement = new Sequence().Append(body.TurnTowards(points[0], Maths.Angle(body.Forward, (points[0] - last).WithY(0)) / agent.AngularSpeed).Ease(Ease.InOutSine))
+            .Append(body.MoveAlong(points, length / PathSpeed, facesForward: true).Ease(Ease.InOutSine).OnUpdate(MoveLegs)).AppendCallback(whenDone);
+
+        // The agent is disabled and does not move the character, but the animation uses its velocity.
+        void MoveLegs()
+        {
+            if (Clock.Delta > 0) agent.Velocity = slot.Velocity = (body.Position - last) / Clock.Delta;
+            last = body.Position;
+        }
+    }
 
     private static void Play(ICharacterNavigator character, AnimatorParameter? trigger)
     {
@@ -234,21 +285,29 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         slot.IsGettingUp = true;
         slot.Movement?.Kill();
         characterObject.Layer = 0;
+        var body = characterObject.Transform;
+        var ground = Navigation.Nearest((NavigationAnchor ?? body).Position, agent.Height, Navigation.AllAreas, out var nearest) ? nearest.Point : body.Position;
+        // A character that was still on its way to the seat has only passed a part of the path.
+        float distance = Vector3.Distance(body.Position, ground);
+        List<Vector3> path = [.. GetPath(slot).Reverse().Where(point => Vector3.Distance(point, ground) < distance), ground];
+        if (!slot.IsSitting)
+        {
+            WalkAlong(slot, character, path, WalkAway);
+            return;
+        }
         Play(character, slot.Animation?.DeanchorAnimatorParameter);
-
         float speed = characterObject.Get<ICharacter>()?.GetCachedComponent<ICharacterAnimator>()?.GetFloat(_getUpSpeedMultiplierParameter, 1) is > 0 and var multiplier ? multiplier : 1;
         // The character reaches the ground halfway through the animation.
-        float duration = GetUpDuration(slot.Animation) / speed / 2;
-        var movement = new Sequence();
-        if (Navigation.Nearest((NavigationAnchor ?? characterObject.Transform).Position, agent.Height, Navigation.AllAreas, out var ground)) movement.Append(MoveAlong(characterObject.Transform, GetPath(slot).Reverse(), ground.Point, duration, Ease.InOutSine));
-        slot.Movement = movement.AppendCallback(() =>
+        slot.Movement = Hop(slot, body, path[0], GetUpDuration(slot.Animation) / speed / 2).OnComplete(() => WalkAlong(slot, character, path.Skip(1), WalkAway));
+
+        void WalkAway()
         {
             var target = slot.Destination;
             Release(slot);
             character.SetEnabled(true);
             if (target is { } position) character.SetDestination(position, true);
             DelayCall.BySeconds(MarkerDelay, () => EnableMarker(character));
-        });
+        }
     }
 
     /// <summary>
@@ -261,7 +320,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (navigator.SceneObject is { } characterObject)
         {
             characterObject.Layer = 0;
-            if (!slot.IsGettingUp) Play(navigator, slot.Animation?.DeanchorAnimatorParameter);
+            if (slot is { IsSitting: true, IsGettingUp: false }) Play(navigator, slot.Animation?.DeanchorAnimatorParameter);
         }
         Release(slot);
         if (navigator.SceneObject is not null) navigator.SetEnabled(true);
@@ -281,6 +340,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         {
             character.Deanchor -= OnCharacterDeanchored;
             character.DestinationUpdated -= OnCharacterDestinationUpdated;
+            character.Agent?.Velocity = default;            // the character may have been released while it was walking along the path
         }
         (slot.Character, slot.Movement, slot.Destination, slot.IsGettingUp) = (null, null, null, false);
     }
