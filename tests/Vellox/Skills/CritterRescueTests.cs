@@ -83,11 +83,18 @@ public sealed class CritterRescueTests : IDisposable
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
-    private void FollowGull(Func<bool> until) => play.StepUntil(() =>
+    private void FollowGull(Func<bool> until)
     {
-        ActiveNavigator.SetDestination(GullPosition, overrideControlLock: false);
-        return until();
-    }, seconds: 30);
+        const float MaxTurn = 30;                           // degrees in one frame; the gull must not turn around from one frame to the next
+        var forward = Rescue.NPC!.Transform.Forward;
+        play.StepUntil(() =>
+        {
+            Assert.InRange(Maths.Angle(forward, Rescue.NPC.Transform.Forward), 0, MaxTurn);
+            forward = Rescue.NPC.Transform.Forward;
+            ActiveNavigator.SetDestination(GullPosition, overrideControlLock: false);
+            return until();
+        }, seconds: 30);
+    }
 
     /// <summary>
     /// Returns a reachable position 9 m from the target, which is the gull or the haystack. At this distance, a marker shows the way to the target. Several

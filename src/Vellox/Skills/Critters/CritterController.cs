@@ -31,6 +31,7 @@ public abstract class CritterController : Component
     public const float EndRevealDistance = 2;
 
     private const float EndDistance = 1, GroundReach = 10, DegreesPerSecond = 600;
+    private const float MinTrailDistance = 0.5f;            // metres; nearer checkpoints do not tell in which direction the trail leads
 
     /// <summary>Plays the sounds of the animations. Muted during dances that are accompanied by another sound.</summary>
     [Authored] private AnimatorAudioHandler? _audioHandler = null;
@@ -43,6 +44,7 @@ public abstract class CritterController : Component
     private readonly AnimatorParameter _happyDanceTrigger = new("HappyDanceTrigger");
     private CritterRescueActivityManager? _activity, _subscribedActivity;
     private Vector3 _lastMovedPosition, _velocity, _finalCheckpoint;
+    private Vector3 _runDirection;                          // in which the guide was running before it stopped
     private Tween? _pathTween, _turningTween;
     private int _lastRevealedIndex;
     private bool _isMoving, _shouldMove, _atEndOfPath, _isActivityStarted;
@@ -118,7 +120,7 @@ public abstract class CritterController : Component
         else if (activity is { IsActive: true, CanCritterMove: true, FollowPath: { IsActive: true } path })
         {
             _isActivityStarted = true;
-            if (activity.PathFollowingTargetTransform is { } target && CharacterUtilities.ActiveCharacter?.SceneObject is { } character) UpdateMovement(character.Transform, target, path);
+            if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character) UpdateMovement(character.Transform, path);
         }
         else if (_isActivityStarted)
         {
@@ -127,7 +129,7 @@ public abstract class CritterController : Component
         }
     }
 
-    private void UpdateMovement(Transform character, Transform target, FollowPath path)
+    private void UpdateMovement(Transform character, FollowPath path)
     {
         if (_turningTween is not null || _atEndOfPath) return;
         var end = path.GetCheckpointPosition(path.LastActiveCheckpointIndex);
@@ -137,7 +139,7 @@ public abstract class CritterController : Component
             _atEndOfPath = true;
             if (_isMoving) Stop(end, isEndOfPath: true);
         }
-        else if (!_isMoving) WaitForCharacter(character.Position, distance, target);
+        else if (!_isMoving) WaitForCharacter(character.Position, distance, path);
         else if (distance > StoppingCheckDistance) Stop(character.Position, isEndOfPath: false);
         else if (_shouldMove || _lastRevealedIndex < path.LastRevealedCheckpointIndex)
         {
@@ -146,7 +148,7 @@ public abstract class CritterController : Component
         }
     }
 
-    private void WaitForCharacter(Vector3 characterPosition, float distance, Transform target)
+    private void WaitForCharacter(Vector3 characterPosition, float distance, FollowPath path)
     {
         if (distance >= WalkingCheckDistance)
         {
@@ -154,7 +156,16 @@ public abstract class CritterController : Component
             return;
         }
         _isMoving = true;
-        Turn(target.Position, () => _shouldMove = true);
+        Turn(Transform.Position + GetTrailDirection(path), () => _shouldMove = true);
+    }
+
+    /// <summary>Returns the direction in which the guide will run on. It has to face this direction before it starts, or it would turn from one frame to the next.</summary>
+    private Vector3 GetTrailDirection(FollowPath path)
+    {
+        if (_pathTween is not null) return _runDirection;
+        int next = 0;
+        while (next < path.LastActiveCheckpointIndex && Vector3.Distance(path.GetCheckpointPosition(next), Transform.Position) < MinTrailDistance) next++;
+        return path.GetCheckpointPosition(next) - Transform.Position;
     }
 
     /// <summary>Limits the speed of the turn, so that the guide does not jerk around when the character runs past it.</summary>
@@ -183,11 +194,12 @@ public abstract class CritterController : Component
         for (int i = 0; i < points.Length; i++)
             if (Navigation.Nearest(points[i], GroundReach, Navigation.AllAreas, out var ground)) points[i].Y = ground.Point.Y;
         _finalCheckpoint = points[^1];
-        _pathTween = Transform.MoveAlong(points, CritterMaximumSpeed, facesForward: true).SpeedBased().OnUpdate(CheckForEnd).OnComplete(() => _pathTween = null);
+        _pathTween = Transform.MoveAlong(points, CritterMaximumSpeed, facesForward: true).SpeedBased().OnUpdate(OnMoved).OnComplete(() => _pathTween = null);
     }
 
-    private void CheckForEnd()
+    private void OnMoved()
     {
+        _runDirection = Transform.Forward;
         if (Vector3.Distance(Transform.Position, _finalCheckpoint) < EndRevealDistance) Activity?.RevealEndPoint();
     }
 
@@ -199,7 +211,7 @@ public abstract class CritterController : Component
         Turn(lookAtPosition, () => Activity?.SetExclamationVisibility(!isEndOfPath));
     }
 
-    private void Turn(Vector3 towards, Action whenDone) => _turningTween = Transform.TurnTowards(towards, LookTime).OnComplete(() =>
+    private void Turn(Vector3 towards, Action whenDone) => _turningTween = Transform.TurnTowards(towards, LookTime).Ease(Ease.InOutSine).OnComplete(() =>
     {
         _turningTween = null;
         whenDone();
