@@ -93,6 +93,32 @@ public sealed class VirtualCameraTests : IDisposable
         }
     }
 
+    /// <summary>The third camera is ahead, beside the picture, or where the blend has come from.</summary>
+    [Theory, InlineData(20), InlineData(5), InlineData(0)]
+    public void Picture_does_not_stop_when_a_blend_interrupts_another_one(float x)
+    {
+        brain.DefaultBlend = new() { Duration = 1 };
+        Make(1, default).FieldOfView = 20;
+        play.Step();
+        var second = Make(2, new(10, 0, 0));
+        (second.FieldOfView, second.Transform.Euler) = (40, new(0, 50, 0));
+        play.StepFor(0.5f);
+        var before = Move();
+        var third = Make(3, new(x, 0, 0));
+        var after = Move();
+        foreach (int axis in (int[])[0, 1, 2]) Assert.InRange(after[axis], before[axis] * 0.9f, before[axis] * 1.1f);
+        play.StepFor(1);
+        Assert.Equal((third.Transform.Position, third.FieldOfView), (output.Transform.Position, output.FieldOfView));
+
+        // Returns by how much position, rotation and field of view change in a frame.
+        Vector3 Move()
+        {
+            var (position, euler, fieldOfView) = (output.Transform.Position, output.Transform.Euler, output.FieldOfView);
+            play.Step();
+            return new(output.Transform.Position.X - position.X, output.Transform.Euler.Y - euler.Y, output.FieldOfView - fieldOfView);
+        }
+    }
+
     [Fact]
     public void Camera_follows_its_target_smoothly_but_jumps_to_it_after_InvalidatePrevious()
     {

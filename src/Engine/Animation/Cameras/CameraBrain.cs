@@ -3,11 +3,14 @@ namespace Engine;
 /// <summary>Moves a camera to the live <see cref="VirtualCamera"/>. When another virtual camera becomes live, blends between their views.</summary>
 public sealed class CameraBrain : Component
 {
+    private const float CoastTime = 0.5f;                   // seconds in which an interrupted blend comes to a stop
+
     private static readonly List<CameraBrain> all = [];
 
     private VirtualCamera? outgoing;                        // the camera that the blend starts from; it keeps following its target
-    // shown: the current view. blendOffset: how much the current view differed from the view of the outgoing camera when the blend began.
-    private View shown, blendOffset;
+    // shown: the current view. interruptedOffset: how much the start of the interrupted blend differed from the view of the outgoing camera.
+    private View shown, interruptedOffset;
+    private float interruptedProgress, interruptedSpeed;    // of the blend that this one has interrupted, and by how much the progress was increasing per second
     private View lastLiveView;                              // the view of the live camera in the last frame, without the blend
     private bool hasShown;
     private View blendStart;                                // the view that the blend starts from; moves with the outgoing camera until that is destroyed
@@ -63,7 +66,7 @@ public sealed class CameraBrain : Component
         {
             blend.Elapsed += Clock.Delta;
             if (blend.Elapsed >= blend.Duration) ActiveBlend = null;
-            else view = Interpolate(GetBlendStart(), view, blend.Ease.At(blend.Elapsed / blend.Duration));
+            else view = Interpolate(GetBlendStart(), view, blend.Progress);
         }
         shown = view;
         hasShown = true;
@@ -80,22 +83,31 @@ public sealed class CameraBrain : Component
             ActiveBlend = null;
             return;
         }
+        (interruptedOffset, interruptedProgress, interruptedSpeed) = (new(default, Quaternion.Identity, 0), 0, 0);
+        if (ActiveBlend is { } interrupted)
+        {
+            // The outgoing camera has already moved in this frame. Measured from its new view, the offset would undo this, and the picture would stand still for a frame.
+            var old = lastLiveView;
+            interruptedOffset = new(blendStart.Position - old.Position, Quaternion.Normalize(blendStart.Rotation * Quaternion.Conjugate(old.Rotation)), blendStart.FieldOfView - old.FieldOfView);
+            (interruptedProgress, interruptedSpeed) = (interrupted.Progress, interrupted.Speed);
+        }
         ActiveBlend = new() { Duration = DefaultBlend.Duration, Ease = DefaultBlend.Ease };
         blendStart = shown;
-        if (IsMissing(outgoing)) return;
-        // The outgoing camera has already moved in this frame. Measured from its new view, the offset would undo this, and the picture would stand still for a frame.
-        var old = lastLiveView;
-        blendOffset = new(shown.Position - old.Position, Quaternion.Normalize(shown.Rotation * Quaternion.Conjugate(old.Rotation)), shown.FieldOfView - old.FieldOfView);
     }
 
-    /// <summary>Returns the view from which the blend starts. It keeps moving with the outgoing camera.</summary>
+    /// <summary>
+    /// Returns the view from which the blend starts. It keeps moving with the outgoing camera. If the blend has interrupted another one, that one coasts to a stop,
+    /// so that the picture does not stop abruptly.
+    /// </summary>
     private View GetBlendStart()
     {
         if (IsMissing(outgoing)) return blendStart;
         // A disabled camera no longer moves by itself. Without this step, the picture would stop abruptly at the start of the blend.
         if (!outgoing.IsActiveAndEnabled) outgoing.Step();
         var now = ViewOf(outgoing);
-        return blendStart = new(now.Position + blendOffset.Position, Quaternion.Normalize(blendOffset.Rotation * now.Rotation), now.FieldOfView + blendOffset.FieldOfView);
+        float time = ActiveBlend!.Elapsed, rest = Math.Max(0, 1 - time / CoastTime), left = 1 - interruptedProgress - interruptedSpeed * time * rest * rest;
+        var turn = Quaternion.Slerp(Quaternion.Identity, interruptedOffset.Rotation, left);
+        return blendStart = new(now.Position + interruptedOffset.Position * left, Quaternion.Normalize(turn * now.Rotation), now.FieldOfView + interruptedOffset.FieldOfView * left);
     }
 
     private static View ViewOf(VirtualCamera camera) => new(camera.Transform.VisualPosition, camera.Transform.VisualRotation, camera.FieldOfView);
@@ -111,4 +123,11 @@ public sealed class CameraBlend
     [Authored] public Ease Ease { get; set; } = Ease.InOutSine;
     /// <summary>Seconds since the blend began.</summary>
     public float Elapsed { get; internal set; }
+
+    /// <summary>From 0 to 1, with the easing applied.</summary>
+    internal float Progress => ProgressAt(Elapsed);
+    /// <summary>By how much the progress increases per second at the moment.</summary>
+    internal float Speed => (ProgressAt(Elapsed + 0.01f) - Progress) / 0.01f;
+
+    private float ProgressAt(float seconds) => Ease.At(Math.Min(1, seconds / Duration));
 }
