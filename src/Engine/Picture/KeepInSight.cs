@@ -12,7 +12,8 @@ public readonly record struct OccluderVisibility(float Opacity, bool KeepsBase)
 
 /// <summary>Keeps a target visible to the camera on the same object. Objects that hide the target fade out as a whole, and let touches through.</summary>
 /// <remarks>
-/// The lowest part of a building stays visible, so that the player still sees where the building is. Towers fade entirely. Characters never fade.
+/// The lowest part of a building stays visible, so that the player still sees where the building is. Towers fade entirely. Characters never fade, and neither do
+/// the <see cref="Seats"/> on which they are sitting.
 /// </remarks>
 public sealed class KeepInSight : Component
 {
@@ -58,7 +59,14 @@ public sealed class KeepInSight : Component
         public float SecondsToHold;
     }
 
-    static KeepInSight() => Statics.Resetting += all.Clear;
+    static KeepInSight()
+    {
+        Statics.Resetting += all.Clear;
+        Statics.Resetting += Seats.Clear;
+    }
+
+    /// <summary>Objects on which characters are sitting. They never fade, because the characters would seem to float.</summary>
+    public static HashSet<Transform> Seats { get; } = [];
 
     [Authored] public Transform? Target { get; set; }
     /// <summary>Further objects to keep visible, such as a character that speaks to the target.</summary>
@@ -142,7 +150,7 @@ public sealed class KeepInSight : Component
 
     private void Fade(Occluder occluder, bool hasJumped)
     {
-        bool isHiding = occluder.SecondsToHold > 0;
+        bool isHiding = occluder.SecondsToHold > 0 && !BelongsToSeat(occluder.Root);
         occluder.SecondsToHold -= Clock.Delta;
         float change = hasJumped ? 1 : Clock.Delta / (isHiding ? FadeOutSeconds : FadeInSeconds);
         occluder.Strength = Math.Clamp(occluder.Strength + (isHiding ? change : -change), 0, 1);
@@ -164,7 +172,7 @@ public sealed class KeepInSight : Component
             if (!Layers.Has(renderer.Object.Layer) || renderer is not MeshRenderer part) continue;
             var bounds = part.WorldBounds;
             if (Math.Max(bounds.Size.X, Math.Max(bounds.Size.Y, bounds.Size.Z)) < MinSize || bounds.Max.Y < lastCenter.Y + MinTopOffset || !IsNearSightline(bounds, sightline, maxFraction)) continue;
-            if (part.SharedMaterial is not { IsTransparent: false } || BelongsToTarget(part.Transform)) continue;
+            if (part.SharedMaterial is not { IsTransparent: false } || BelongsToTarget(part.Transform) || BelongsToSeat(part.Transform)) continue;
             if (!occluders.TryGetValue(part, out var known))
             {
                 if (HidesTarget(part, maxFraction)) AddOccluder(part, target);
@@ -218,6 +226,13 @@ public sealed class KeepInSight : Component
         if (part.IsChildOf(Target!)) return true;
         foreach (var other in OtherTargets)
             if (part.IsChildOf(other)) return true;
+        return false;
+    }
+
+    private static bool BelongsToSeat(Transform part)
+    {
+        foreach (var seat in Seats)
+            if (part.IsChildOf(seat)) return true;
         return false;
     }
 

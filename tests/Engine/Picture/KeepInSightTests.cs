@@ -90,6 +90,19 @@ public sealed class KeepInSightTests : IDisposable
         Assert.Equal((0, 1), (sight.VisibilityOf(wall).Opacity, sight.VisibilityOf(vase).Opacity));
     }
 
+    /// <summary>The frame of a swing hides a character on it again and again. The character would seem to float without it.</summary>
+    [Fact]
+    public void Seat_does_not_fade_while_it_is_taken()
+    {
+        var swing = NewBlock(new(0, 0, -1), new(1, 1.4f, 1));
+        KeepInSight.Seats.Add(swing.Transform);
+        play.StepFor(0.4f);
+        Assert.Equal(1, sight.VisibilityOf(swing).Opacity);
+        KeepInSight.Seats.Remove(swing.Transform);          // the target has got up, and stands behind the swing
+        play.StepFor(0.4f);
+        Assert.Equal(0, sight.VisibilityOf(swing).Opacity);
+    }
+
     /// <summary>Otherwise an awning beside the camera would fill the edge of the image, although it hides no character.</summary>
     [Fact]
     public void Objects_farther_from_the_camera_fade_while_it_shows_several_targets()

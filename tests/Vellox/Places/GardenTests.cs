@@ -5,8 +5,9 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class GardenTests
 {
+    /// <summary>The swing must not fade when its frame hides the character.</summary>
     [Fact]
-    public void Character_on_the_swing_moves_with_it()
+    public void Character_on_the_swing_moves_with_it_and_does_not_seem_to_float()
     {
         using var play = new Play();
         play.StartIn("Garden", "Tansy");
@@ -17,11 +18,13 @@ public sealed class GardenTests
         play.Hand.Tap(Camera.Main!.WorldToScreen(board.Position).XY());
         play.StepUntil(() => Vector3.Distance(tansy.Transform.Position, board.Position) < 0.01f);
 
+        var (sight, parts) = (Camera.Main.Get<KeepInSight>()!, board.Object.InParents<Props.CharacterAnchorHotspotProp>()!.Object.AllInChildren<MeshRenderer>());
         float nearest = float.PositiveInfinity, furthest = float.NegativeInfinity;
         for (int i = 0; i < 240; i++, play.Step())
         {
             (nearest, furthest) = (Math.Min(nearest, tansy.Transform.Position.Z), Math.Max(furthest, tansy.Transform.Position.Z));
             Assert.InRange(Vector3.Distance(tansy.Transform.Position, board.Position), 0, 0.01f);
+            Assert.All(parts, part => Assert.Equal(OccluderVisibility.Full, sight.VisibilityOf(part)));
         }
         Assert.True(furthest - nearest > 0.5f);
     }

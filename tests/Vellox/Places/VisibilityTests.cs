@@ -87,7 +87,9 @@ public sealed class VisibilityTests : IDisposable
             float angle = MathF.Acos(Vector3.Dot(direction, character.Forward.WithY(0).Normalized())) * Maths.ToDegrees;
             if (angle > MaxAngle) failures.Add($"{NameOf(seat.Transform)} at {seat.Transform.Position}: the character faces {angle:0} degrees away from the camera");
             CheckVisible($"{NameOf(seat.Transform)}: head of the sitting character", character.FindBelow("head")!.Position);
+            Assert.Contains(seat.Transform, KeepInSight.Seats);
             PlayerNavigator.InvokeDeanchor();
+            Assert.DoesNotContain(seat.Transform, KeepInSight.Seats);
         }
         Assert.True(failures.Count == 0, string.Join("\n", failures));
     }

@@ -103,6 +103,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (CharacterNavigator is { } navigator) navigator.DestinationUpdated -= CancelAnchoring;
         foreach (var slot in _characterSlots)
             if (slot.Character is { } character) PutOnGround(character);
+        KeepInSight.Seats.Remove(Transform);
         Guard.Raise(Destroyed);
     }
 
@@ -166,6 +167,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         character.DestinationUpdated += OnCharacterDestinationUpdated;
         character.SetEnabled(false);
         characterObject.Layer = Layers.Find(AnchoredLayer);
+        KeepInSight.Seats.Add(Transform);
         WalkAlong(slot, character, GetPath(slot), () => SitDown(slot, characterObject.Transform));
         if (_markerTarget != null) _markerTarget.IsMarkersActive = false;
         CoreServices.Get<TelemetryService>()?.IncrementCurrentObjectInteractionsAmount();
@@ -251,6 +253,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (_characterSlots.Find(static slot => !slot.Occupied) is not { } slot) return false;
         ChooseAnimation();
         slot.Npc = npc;
+        KeepInSight.Seats.Add(Transform);
         npc.Place(slot.Anchor.Position, slot.Anchor.Rotation);
         trigger = ChosenAnimation?.AnchorTriggerParameter;
         return true;
@@ -343,6 +346,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
             character.Agent?.Velocity = default;            // the character may have been released while it was walking along the path
         }
         (slot.Character, slot.Movement, slot.Destination, slot.IsGettingUp) = (null, null, null, false);
+        if (!_characterSlots.Exists(static slot => slot.Occupied)) KeepInSight.Seats.Remove(Transform);
     }
 
     // ---- Marker ----
