@@ -133,6 +133,7 @@ internal static class Game
             {
                 play.Hand.Lift();
                 play.StepFor(0.25f);                     // a finger that lands again sooner has not been lifted on purpose
+                continue;                                // the character may have arrived in the meantime
             }
             if (to() is { } target && pointer.Find(target)) play.Hand.Press(pointer.ScreenPoint);
             play.Step(2);
