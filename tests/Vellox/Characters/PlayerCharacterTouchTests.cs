@@ -126,6 +126,7 @@ public sealed class PlayerCharacterTouchTests : IDisposable
     [Theory, InlineData(-50), InlineData(50)]
     public void Sitting_character_looks_at_the_camera_after_a_tap(float angle)
     {
+        foreach (var npc in Objects.FindActive<Trotlings.WanderingNpc>()) npc.Object.SetActive(false);      // the character would walk around them
         var seat = Objects.FindActive<CharacterAnchorHotspotProp>().First(static seat => seat.HasOpenSlot());
         Navigator.SetPosition(seat.Transform.Position - new Vector3(0, 0, 1));
         Assert.True(seat.TryAnchorPlayableCharacter(Navigator));

@@ -105,6 +105,40 @@ public sealed class WanderingNpcTests : IDisposable
     }
 
     [Fact]
+    public void NPC_makes_room_with_a_small_step_without_turning_around()
+    {
+        const float MaxTurn = 45;                           // degrees; the NPC may look at the player character
+        foreach (var other in npcs[1..]) other.Object.SetActive(false);
+        var (npc, position) = (npcs[0].Transform, new Vector3(0.5f, 0, 0.05f));
+        npcs[0].Get<Navigator>()!.Warp(position);
+        npc.Rotation = Maths.Rotation(200, Vector3.UnitY);
+        var forward = npc.Forward;
+        tansy.Warp(new(-2.5f, 0, -2));
+        play.Step();
+        tansy.Destination = new(3, 0, 0.6f);
+        while (tansy.HasPath)
+        {
+            play.Step();
+            Assert.InRange(Maths.Angle(forward, npc.Forward), 0, MaxTurn);
+        }
+        Assert.InRange(Vector3.Distance(npc.Position, position), 0.1f, 0.6f);
+    }
+
+    /// <summary>There is no space in any direction in these corners, so the NPC has to walk away.</summary>
+    [Theory, InlineData(-4.5f, -8.4f), InlineData(4.5f, -7.8f)]
+    public void NPC_leaves_a_corner_in_which_its_head_is_in_an_obstacle(float x, float z)
+    {
+        foreach (var other in npcs[1..]) other.Object.SetActive(false);
+        var (npc, navigator) = (npcs[0].Transform, npcs[0].Get<Navigator>()!);
+        navigator.Warp(new(x, 0, z));
+        Assert.False(HasSpace());
+        float secondsWithSpace = 0;
+        play.StepUntil(() => (secondsWithSpace = HasSpace() ? secondsWithSpace + Clock.Delta : 0) > 1, seconds: 5);
+
+        bool HasSpace() => navigator.HasSpaceAt(npc.Position, npc.Position + npc.Forward);
+    }
+
+    [Fact]
     public void Chatting_NPCs_make_room_for_the_player_character()
     {
         var destination = new Vector3(4.4f, 0, 3.2f);

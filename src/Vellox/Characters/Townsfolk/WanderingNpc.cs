@@ -16,6 +16,7 @@ public sealed class WanderingNpc : Component
     private const float HomeRadius = 9, MaxPathLength = 14;     // metres: maximum distance of the NPC from its home position, and maximum length of a path including detours
     private const float MaxAttentionTime = 5, MaxWaitTime = 4;  // seconds for which the NPC waits for the player character, and for other characters in its way
     private const float StepAsideInterval = 1;              // seconds between two attempts to step aside
+    private const float MaxSidestep = 0.6f;                 // metres; for such a short distance, an NPC steps sideways or backwards instead of turning around twice
     private const float MaxCrampedTime = 0.6f;              // seconds that the NPC stays at a position where it has no space
     private const float ChatDistance = 2;                   // metres
     private const float PersonalSpace = 0.8f, LookAheadDistance = 3;    // metres to the side and ahead of a walking player character, in which an NPC blocks the path
@@ -176,13 +177,14 @@ public sealed class WanderingNpc : Component
 
     private bool HasSpace => _agent!.HasSpaceAt(Transform.Position, Transform.Position + Transform.Forward);
 
-    /// <summary>Returns whether the NPC overlaps another character or has its head in a wall, and can move to a free position.</summary>
+    /// <summary>Returns whether the NPC overlaps another character or has its head in a wall, and should move to a free position.</summary>
     /// <remarks>
     /// An NPC can be cramped after it has stepped aside, or when the player character comes very close. It waits for a moment before it moves, because its
     /// head may only be passing an obstacle while it turns.
     /// </remarks>
     /// <param name="target">
-    /// A free position a few steps away. If the player character is too close, a position from which the NPC can face it at a normal distance.
+    /// A free position a few steps away. If the player character is too close, a position from which the NPC can face it at a normal distance. If there is no such
+    /// position, the initial position of the NPC.
     /// </param>
     private bool IsCramped(Navigator? player, out Vector3 target)
     {
@@ -190,9 +192,12 @@ public sealed class WanderingNpc : Component
         crampedTime = HasSpace ? 0 : crampedTime + Clock.Delta;
         if (crampedTime < MaxCrampedTime) return false;
         crampedTime = 0;
-        return player != null && (Transform.Position - DestinationOf(player)).WithY(0) is var offset && offset.Length() < MinDistance
+        bool hasFound = player != null && (Transform.Position - DestinationOf(player)).WithY(0) is var offset && offset.Length() < MinDistance
             ? _agent!.FindSpaceAround(DestinationOf(player), offset.Normalized() * FaceToFace, out target)
             : _agent!.FindSpaceNearby(out target);
+        if (hasFound || player != null && IsVisitedBy(player)) return hasFound;
+        target = home;                                      // the NPC is in a narrow corner
+        return true;
     }
 
     // ---- Standing ----
@@ -201,6 +206,7 @@ public sealed class WanderingNpc : Component
     {
         isSteppingAside = false;
         _agent!.IsStopped = false;
+        _agent.UpdateRotation = true;
         if (IsAttendingTo(player))
         {
             StopSpeaking();
@@ -364,7 +370,9 @@ public sealed class WanderingNpc : Component
         EndChat();
         isSteppingAside = true;
         _agent!.IsStopped = false;
-        _agent.Speed = _hurrySpeed;
+        bool isSidestep = _agent.Velocity == Vector3.Zero && Vector3.Distance(Transform.Position, target) < MaxSidestep && _agent.HasSpaceAt(target, target + Transform.Forward);
+        _agent.UpdateRotation = !isSidestep;
+        _agent.Speed = isSidestep ? _strollSpeed : _hurrySpeed;
         _agent.Destination = target;
     }
 }
