@@ -92,6 +92,11 @@ def _carried(name, model, high, wide, mass, bounce, stacks):
     return {"name": name, "active": False, "template": model, "components": parts, "children": [{"name": "Spot", "template": "Props/Spot"}]}
 
 
+def untouchable(high, wide):
+    """A prop that moves, but does not react to the player, because children should not touch the real thing. Taps go to the ground."""
+    return lambda name, model: {"name": name, "active": False, "components": [_column(high, wide)], "children": [{"name": "Root", "template": model, "components": [{"type": "ClipPlayer", "Automatic": "Idle"}]}]}
+
+
 def toggled(make, loop):
     """Makes each tap switch the music of a prop on or off. The music of the location pauses and notes fly while it plays."""
     def template(name, model):

@@ -16,7 +16,7 @@ import numpy as np
 HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
 from animals import gull
-from answers import answer, bumped, carried, humming, pin, seat, write_props, visited
+from answers import answer, bumped, carried, humming, pin, seat, untouchable, write_props, visited
 from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands, smooth
 from glb import shade, trim, write
@@ -490,7 +490,9 @@ def obstacles(props):
     out = []
     for model, x, z, face, size, y in props:
         name = model.split("/")[-1]
-        if inside(x, z, -.6) and y > -.15 and name not in LOOSE and not name.startswith(UNDERFOOT):
+        if name == "Campfire":  # friends stay outside the circle of logs
+            out.append([[round(x + 1.6 * cos(a), 2), round(z + 1.6 * sin(a), 2)] for a in np.arange(12) * pi / 6])
+        elif inside(x, z, -.6) and y > -.15 and name not in LOOSE and not name.startswith(UNDERFOOT):
             for foot in footprints(shape_of(model)):
                 a, spots = radians(face), foot * size
                 out.append(
@@ -586,7 +588,7 @@ THINGS = SANDS | {  # props that react to the player; everything else is scenery
     "Buoy": answer(1.2, .5, "Ring", "HarbourBell"), **{name: answer(.3, .5, "Hop", "Squeak3") for name in ("SwimRing", "SwimRingTeal", "AfloatRing")}, "Whale": answer(1.4, 1.3, "Dive", "Gush", burst=DROPS, over=1.5),
     "SwimDeck": answer(.5, 1.2, "Wobble", "Splash"), "Cafe": answer(2.6, 1.5, "Wobble", "Jingle", burst=("F4B6C8", "BFE0F0", "F6D98A"), over=2.2), **{name: answer(.5, .28, "Turn", "Squeak1") for name in ("Stool", "StoolTeal")},
     **{name: answer(1, .5, "Wobble", "Clatter") for name in ("CafeTable", "CafeTableTeal")}, "Net": answer(1.9, .5, "Shake", "Puff"), **{name: answer(.9, .55, "Loop", "Flutter", foot=foot, beside=(1.2, -.8)) for name, foot in (("Kite", 2.95), ("KiteTeal", 2.35))},
-    "Campfire": humming(answer(.9, .55, "Blaze", "Puff", near=1.6, burst=SPARKS, over=.6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), **{name: answer(.4, .6, "Wobble", "KnockWood") for name in ("Driftwood", "Rake")},
+    "Campfire": humming(untouchable(.9, .6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), **{name: answer(.4, .6, "Wobble", "KnockWood") for name in ("Driftwood", "Rake")},
     **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Bunting": answer(.9, .6, "Flap", "Flutter", foot=1.2), **{name: answer(1.7, 1, "Wobble", "Flutter") for name in ("TentCoral", "TentSea")},
     "PuppetBooth": answer(2.1, .8, "Play", "Jingle"), "LobsterPot": answer(.5, .45, "Hop", "Creak"), "Washing": answer(1.9, .9, "Flap", "Flutter"), "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1),
     "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", burst=SPARKS, tags=["SoccerNetProp"]), "Shake"),
