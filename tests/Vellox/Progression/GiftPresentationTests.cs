@@ -155,6 +155,17 @@ public sealed class GiftPresentationTests : IDisposable
         play.StepUntil(static () => Objects.FindActive<Onlooker>().Length == 0);
     }
 
+    /// <summary>It used to disappear while it was still closed.</summary>
+    [Fact]
+    public void Gift_that_is_not_tapped_opens_by_itself()
+    {
+        play.StartIn("SaltmereBay");
+        CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+        play.StepUntil(static () => Objects.Find("Sun") is not null);
+        var lid = Objects.Find("Box")!.Transform.FindBelow("lid")!;
+        play.StepUntil(() => lid.LocalPosition.Y > 1);
+    }
+
     [Fact]
     public void Dimmed_background_fills_the_window_after_it_was_widened()
     {

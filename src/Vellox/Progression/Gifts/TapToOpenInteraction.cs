@@ -38,7 +38,11 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
         if (_isTappedEarly) Tap();
         _elapsedTime += Clock.Delta;
         _elapsedTimeSinceShake += Clock.Delta;
-        if (_elapsedTime >= MaxWaitTime) Complete();
+        if (_elapsedTime >= MaxWaitTime)
+        {
+            _touchCount = TouchesRequired - 1;
+            Tap();                                           // otherwise, the closed gift would disappear from one frame to the next
+        }
         else if (_elapsedTimeSinceShake >= ShakeInterval && _touchCount == 0)
         {
             Gift.ShakeGift();
