@@ -6,13 +6,14 @@ namespace Engine;
 /// <remarks>
 /// Follows the definitions of the Web Content Accessibility Guidelines, success criterion 2.3.1. A flash is a pair of opposing changes of the relative
 /// luminance by 10 % or more, where the darker image is below 80 %, or a change to a saturated red and back. Flashes only count if together they cover more
-/// than 0.006 steradians within 10 degrees of the field of view, which is a quarter of it. Also counts a pattern that moves past the same position, so the
-/// camera has to stand still.
+/// than 0.006 steradians within 10 degrees of the field of view, which is a quarter of it. Positions that flash during the same second count together, even
+/// if some get brighter while others get darker: the guidelines exempt such a pattern only if its parts are smaller than 0.1 degrees. Also counts a pattern
+/// that moves past the same position, so the camera has to stand still.
 /// </remarks>
 public sealed class FlashMeter
 {
-    /// <summary>The image is divided into this number of cells, so that single bright pixels don't count.</summary>
-    private const int Columns = 120, Rows = 90;
+    /// <summary>The image is divided into square cells, so that single bright pixels don't count.</summary>
+    private const int Rows = 90;
     /// <summary>The height of the image and its distance from the eyes in metres, for a 24-inch monitor that shows only the game.</summary>
     private const float ImageHeight = 0.3f, Distance = 0.6f, CellSize = ImageHeight / Rows;
     private const int MaxCells = (int)(0.006f * Distance * Distance / (CellSize * CellSize));
@@ -23,8 +24,9 @@ public sealed class FlashMeter
     /// <summary>The linear values of the 256 levels of a colour channel.</summary>
     private static readonly float[] linear = [.. Enumerable.Range(0, 256).Select(static level => level / 255f).Select(static level => level <= 0.04045f ? level / 12.92f : MathF.Pow((level + 0.055f) / 1.055f, 2.4f))];
 
-    private readonly Cell[] cells = [.. Enumerable.Range(0, Columns * Rows).Select(static _ => new Cell())];
-    private readonly int[] sums = new int[(Columns + 1) * (Rows + 1)];
+    private int columns;
+    private Cell[] cells = [];
+    private int[] sums = [];
 
     /// <summary>The largest number of flashes within a second so far. A single change counts as half a flash.</summary>
     public float MaxFlashes { get; private set; }
@@ -33,22 +35,30 @@ public sealed class FlashMeter
     /// <summary>The middle of the flashing area, as fractions of the image from its lower left corner.</summary>
     public Vector2 Position { get; private set; }
 
-    /// <param name="frame">An image with an aspect ratio of 4:3.</param>
+    /// <param name="frame">All frames must have the same size. Add as many per second as a monitor shows: half of them contain far fewer changes.</param>
     /// <param name="time">In seconds.</param>
     public void Add(Texture frame, double time)
     {
+        if (cells.Length == 0) Divide(frame);
         int most = 0;
         ReadOnlySpan<Color32> pixels = frame.Pixels;
         for (int row = 0; row < Rows; row++)
-            for (int column = 0; column < Columns; column++)
-                most = Math.Max(most, cells[row * Columns + column].Add(AverageColor(pixels, frame.Width, frame.Height, column, row), time));
+            for (int column = 0; column < columns; column++)
+                most = Math.Max(most, cells[row * columns + column].Add(AverageColor(pixels, frame.Width, frame.Height, column, row), time));
         for (int changes = (int)(MaxFlashes * 2) + 1; changes <= most && FindField(changes) is { } position; changes++)
             (MaxFlashes, Time, Position) = (changes / 2f, time, position);
     }
 
-    private static Vector3 AverageColor(ReadOnlySpan<Color32> pixels, int width, int height, int column, int row)
+    private void Divide(Texture frame)
     {
-        int left = column * width / Columns, right = (column + 1) * width / Columns, bottom = row * height / Rows, top = (row + 1) * height / Rows;
+        columns = Rows * frame.Width / frame.Height;
+        cells = [.. Enumerable.Range(0, columns * Rows).Select(static _ => new Cell())];
+        sums = new int[(columns + 1) * (Rows + 1)];
+    }
+
+    private Vector3 AverageColor(ReadOnlySpan<Color32> pixels, int width, int height, int column, int row)
+    {
+        int left = column * width / columns, right = (column + 1) * width / columns, bottom = row * height / Rows, top = (row + 1) * height / Rows;
         var sum = Vector3.Zero;
         for (int y = bottom; y < top; y++)
             foreach (var pixel in pixels.Slice(y * width + left, right - left)) sum += new Vector3(linear[pixel.R], linear[pixel.G], linear[pixel.B]);
@@ -62,19 +72,19 @@ public sealed class FlashMeter
     /// <summary>Returns the position where the most cells have changed this often, or null if they cover too small an area everywhere.</summary>
     private Vector2? FindField(int changes)
     {
-        const int Width = Columns + 1;
+        int stride = columns + 1;
         for (int row = 0; row < Rows; row++)
-            for (int column = 0, sum = 0; column < Columns; column++)
+            for (int column = 0, sum = 0; column < columns; column++)
             {
-                if (cells[row * Columns + column].Changes >= changes) sum++;
-                sums[(row + 1) * Width + column + 1] = sums[row * Width + column + 1] + sum;
+                if (cells[row * columns + column].Changes >= changes) sum++;
+                sums[(row + 1) * stride + column + 1] = sums[row * stride + column + 1] + sum;
             }
         var (most, position) = (MaxCells, (Vector2?)null);
         for (int row = 0; row + Field <= Rows; row++)
-            for (int column = 0; column + Field <= Columns; column++)
+            for (int column = 0; column + Field <= columns; column++)
             {
-                int low = row * Width + column, high = low + Field * Width, count = sums[high + Field] - sums[low + Field] - sums[high] + sums[low];
-                if (count > most) (most, position) = (count, new((column + Field / 2f) / Columns, (row + Field / 2f) / Rows));
+                int low = row * stride + column, high = low + Field * stride, count = sums[high + Field] - sums[low + Field] - sums[high] + sums[low];
+                if (count > most) (most, position) = (count, new((column + Field / 2f) / columns, (row + Field / 2f) / Rows));
             }
         return position;
     }
@@ -102,7 +112,8 @@ public sealed class FlashMeter
 
         private static void RemoveOld(Queue<double> changes, double time)
         {
-            while (changes.TryPeek(out double first) && first <= time - 1) changes.Dequeue();
+            // A little less than a second, because times are rounded. Otherwise, a light that flashes exactly three times a second would sometimes count as 3.5.
+            while (changes.TryPeek(out double first) && first <= time - 0.999) changes.Dequeue();
         }
 
         private bool HasLuminanceChanged(float luminance)
