@@ -47,6 +47,9 @@ public sealed class Animator : Component
     /// <summary>Keeps the current state while the object is inactive. Otherwise the controller restarts each time the object is activated.</summary>
     [Authored] public bool KeepStateOnDisable { get; set; }
 
+    /// <summary>Multiplies the speed of all animations and transitions.</summary>
+    [Authored] public float Speed { get; set; } = 1;
+
     // ---- Parameters; unknown names are ignored ----
 
     public Parameter[] Parameters => CurrentPlan?.Parameters ?? [];
@@ -261,7 +264,7 @@ public sealed class Animator : Component
         bool moves = mustWritePose;
         isEvaluating = true;
         bool IsStillValid() => !IsGone && !mustApplyController && ReferenceEquals(evaluated, layers);
-        for (int i = 0; i < evaluated.Length && IsStillValid(); i++) moves |= evaluated[i].Step(Clock.Delta, due);
+        for (int i = 0; i < evaluated.Length && IsStillValid(); i++) moves |= evaluated[i].Step(Clock.Delta * Speed, due);
         isEvaluating = false;
         foreach (int trigger in consumedTriggers) Values[trigger] = 0;
         consumedTriggers.Clear();

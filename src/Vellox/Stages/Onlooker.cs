@@ -13,7 +13,11 @@ namespace Kestry.Vellox.Stages;
 public sealed class Onlooker : Component
 {
     private const float LookDuration = 1.4f;                 // seconds
-    private const float HopDuration = 1;                     // seconds until the character has landed
+    /// <summary>
+    /// The speed of the character's animations. It is so close to the camera that its movements would flash at normal speed, which can cause seizures.
+    /// </summary>
+    private const float Speed = 0.65f;
+    private const float HopDuration = 1 / Speed;             // seconds until the character has landed
 
     private static readonly AnimatorParameter s_hop = new("HappyDanceTrigger");
 
@@ -49,6 +53,7 @@ public sealed class Onlooker : Component
     {
         if (character.Get<ICharacterAnimator>()?.MainAnimator is not { } body) return;
         _body = Objects.Copy(body, Transform);
+        _body.Speed = Speed;
         foreach (var part in _body.Object.AllInChildren<Transform>(inactive: true)) part.Object.Layer = Object.Layer;
         _gaze = Object.Add<Gaze>();
         _gaze.SetBody(_body.Transform);

@@ -152,6 +152,18 @@ public sealed class AnimatorTests : IDisposable
     }
 
     [Fact]
+    public void Speed_of_the_animator_applies_to_clips_and_transitions()
+    {
+        var (chest, _, lid) = MakeChest();
+        chest.Speed = 0.5f;
+        chest.SetTrigger("Open");
+        play.StepFor(0.3f);
+        Assert.True(chest.InTransition(0));
+        play.StepFor(0.7f);
+        Assert.InRange(lid.LocalPosition.Y, 4, 6);
+    }
+
+    [Fact]
     public void State_behaviours_receive_each_callback_once_and_none_after_Exit()
     {
         var (chest, recorder, _) = MakeChest();
