@@ -14,11 +14,11 @@ WIDE, HIGH, LID = .64, .5, .13  # metres: the box, and how far the lid overlaps 
 
 
 def wall(colour, ribbon):
-    """One side, seen from the front: paper with a band, and pale dots on it."""
+    """One side, seen from the front: paper with a band, and dots on it."""
     half = WIDE / 2
     sheet_ = box(WIDE, .035, HIGH, colour, PAPER, .012).move(0, .0175)
     band = box(.13, .02, HIGH, ribbon, FELT, .008).move(0, -.006)
-    dots = [cutout(disc(.032, x * half, z * HIGH, 10), .014, mix(colour, "white", .55), PAPER, .004).move(0, -.004)
+    dots = [cutout(disc(.032, x * half, z * HIGH, 10), .014, mix(colour, "white", .15), PAPER, .004).move(0, -.004)
             for x, z in ((-.72, .2), (-.42, .46), (-.72, .72), (.72, .2), (.42, .46), (.72, .72))]
     return join(sheet_, band, dots)
 
@@ -30,11 +30,13 @@ def lid(colour, ribbon):
 
 
 def bow(ribbon):
-    """Two plump loops, two tails and a button that holds them."""
+    """Two filled loops, two tails and a button that holds them."""
     def strip(points, radii, wide):
         return tube(curve(points, 4), radii, ribbon, FELT, 7).scale(1, wide, 1)
 
-    loop = strip([(0, 0, .03), (.13, 0, .17), (.27, 0, .2), (.32, 0, .1), (.2, 0, .02), (0, 0, .03)], .03, 2.3)
+    outline = [(0, 0, .03), (.13, 0, .17), (.27, 0, .2), (.32, 0, .1), (.2, 0, .02), (0, 0, .03)]
+    inside = cutout([(x, z) for x, _, z in curve(outline, 4)][:-1], .05, mix(ribbon, "ink", .12), FELT, .01)
+    loop = join(strip(outline, .03, 2.3), inside)
     tail = strip([(0, 0, .03), (.1, -.02, .05), (.2, -.04, .01), (.3, -.05, .03)], .022, 3).turn(z=-38)
     sewn = stitches([(x, -.075, z) for x, _, z in [(.05, 0, .08), (.13, 0, .165), (.24, 0, .205), (.31, 0, .15)]], "coral", .03, .008)
     button = join(ball(.075, "honey", ENAMEL, 14).scale(1, .5, 1), [ball(.012, "walnut", ENAMEL, 6).move(x, -.036, z) for x in (-.02, .02) for z in (-.02, .02)])
@@ -42,12 +44,15 @@ def bow(ribbon):
     return join(right, right.copy().scale(-1, 1, 1), button.turn(x=-55).move(0, -.05, .085))
 
 
-def gift(colour="coral", ribbon="cream"):
-    """A closed gift. The sides are hinged at their lower edges. The lid lies on them, and the bow on the lid."""
+def gift(colour=mix("coral", "plum", .3), ribbon="teal"):
+    """A closed gift. The sides are hinged at their lower edges. The lid lies on them, and the bow on the lid.
+
+    The colours are equally bright, and hardly darker than the sun behind the gift. Otherwise, a gift that moves would flash, which can cause seizures.
+    """
     half = WIDE / 2
     sides = [wall(colour, ribbon).move(0, -half).turn(z=turn).bone(name) for name, turn in (("front", 0), ("right", 90), ("back", 180), ("left", 270))]
     floor = box(WIDE - .05, WIDE - .05, .03, mix(colour, "ink", .3), PAPER, .01)
-    return join(floor, sides, lid(mix(colour, "white", .28), ribbon).move(0, 0, HIGH - LID + .06).bone("lid"), bow(ribbon).move(0, 0, HIGH + .06).bone("bow"))
+    return join(floor, sides, lid(mix(colour, "white", .05), ribbon).move(0, 0, HIGH - LID + .06).bone("lid"), bow(ribbon).move(0, 0, HIGH + .06).bone("bow"))
 
 
 JOINTS = {
@@ -79,9 +84,9 @@ def seam(radius, y):
 
 
 def sun():
-    """The background of a gift, and later of its contents."""
-    long, short = petals(10, .3, 1.02, .1, "F2C873"), petals(10, .3, .8, .085, "cream", 18)
-    return join(long, [petal.move(0, -.02) for petal in short], scallops(.52, 20, "F6DA9C").move(0, -.045), seam(.44, -.07))
+    """The background of a gift, and later of its contents. Not much brighter than both, see `gift`."""
+    long, short = petals(10, .3, 1.02, .1, mix("honey", "brick", .3)), petals(10, .3, .8, .085, mix("rose", "brick", .35), 18)
+    return join(long, [petal.move(0, -.02) for petal in short], scallops(.52, 20, mix("honey", "brick", .2)).move(0, -.045), seam(.44, -.07))
 
 
 def beams(count=14, far=3.4):

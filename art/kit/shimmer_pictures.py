@@ -32,13 +32,13 @@ def filling(p):
 def present(p, glows=False):
     """The gift at the end of the bar: wrapped, on a wooden ring."""
     p.piece(lambda: p.disc(38, 38, 38), "birch" if not glows else "honey", "wood", 6)
-    p.fill(lambda: p.disc(38, 38, 30), "teal" if not glows else "FFE7A0")
+    p.fill(lambda: p.disc(38, 38, 30), "cream" if not glows else "FFE7A0")
     if glows:
         p.fill(lambda: p.disc(38, 38, 24), "FFF8E0")
     p.c.save()
     p.c.translate(38, 41)
     p.c.scale(.82, .82)
-    atlas.icons.gift(p)
+    atlas.icons.gift(p, ribbon="teal")
     p.c.restore()
 
 

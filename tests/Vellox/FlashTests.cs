@@ -18,13 +18,14 @@ namespace Kestry.Vellox.Tests;
 /// </summary>
 public sealed class FlashTests : IDisposable
 {
-    private const float MaxFlashes = 3, FrameTime = 1 / 30f;
+    private const float MaxFlashes = 3;
     private const int PartsPerSide = 3;
 
     private readonly Play play = new();
-    private readonly Window window = new(480, 360, "Flashes", isHidden: true);
     private readonly Texture frame = new();
+    private Window window = new(480, 360, "Flashes", isHidden: true);
     private FlashMeter meter = new();
+    private float frameTime = 1 / 30f;
 
     public FlashTests()
     {
@@ -47,7 +48,7 @@ public sealed class FlashTests : IDisposable
             window.Painter.Read(null, frame);
             meter.Add(frame, Clock.UnscaledTime);
             return until();
-        }, seconds, FrameTime);
+        }, seconds, frameTime);
         FrameLoop.Draw = null;
     }
 
@@ -130,17 +131,40 @@ public sealed class FlashTests : IDisposable
 
     // ---- Whole screens ----
 
-    [Fact]
-    public void Gift_does_not_flash()
+    /// <summary>
+    /// A gift is tapped with both hands from the beginning, or as soon as it shakes, or not at all. On a wide screen, the player character is larger. Brisa has
+    /// the most contrast, with her white mane and scarf.
+    /// </summary>
+    /// <param name="start">When to start measuring, in seconds after the shimmer bar is full. Taps begin a moment later.</param>
+    /// <param name="end">When to stop measuring. A gift that is not tapped is gone before.</param>
+    [Theory, InlineData(true, 0, 4), InlineData(true, 4, 6), InlineData(false, 8, 20)]
+    public void Gift_does_not_flash(bool isTapped, float start, float end)
     {
-        play.StartIn("SaltmereBay");
-        play.Tap("Tansy");
+        window.Dispose();
+        window = new(480, 270, "Flashes", isHidden: true);
+        frameTime = 1 / 60f;                                 // with 30 frames per second, fast movements seem to flash less than they do on a monitor
+        play.StartIn("SaltmereBay", "Brisa");
         play.StepFor(4);
         var gifts = CoreServices.Get<IShimmerPayoffService>()!;
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
         play.StepUntil(() => gifts.IsPayoffRunning);
-        Measure(() => !gifts.IsPayoffRunning);
+        play.StepFor(start);
+        int frames = 0;
+        Measure(() =>
+        {
+            if (isTapped && frames > 20) TapWithBothHands(frames);
+            return !gifts.IsPayoffRunning || ++frames * frameTime >= end - start;
+        });
+        Assert.Equal(isTapped, Objects.Find("giftRevealParent") is not null);
         Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
+    }
+
+    /// <summary>Eight taps a second.</summary>
+    private static void TapWithBothHands(int frame)
+    {
+        int hand = frame / 8 % 2;
+        if (frame % 8 == 0) Input.Devices.Touches[hand] = Display.Main.RenderingSize * new Vector2(0.35f + 0.3f * hand, 0.5f);
+        else if (frame % 8 == 4) Input.Devices.Touches.Clear();
     }
 
     [Fact]

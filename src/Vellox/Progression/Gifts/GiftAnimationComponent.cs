@@ -12,7 +12,8 @@ public sealed class GiftAnimationComponent : Component
 {
     private const float ShakeDuration = 0.5f;
 
-    private static readonly Vector3 s_shakeStrength = new(0, 0, 30);
+    /// <summary>In degrees. If a gift shook more before it is opened, it would flash more than three times a second, which can cause seizures.</summary>
+    private static readonly Vector3 s_shakeStrength = new(0, 0, 12);
 
     /// <summary>One animation for each tap. The last one is repeated for all further taps.</summary>
     [Authored] private List<string> _animations = [];
@@ -75,6 +76,7 @@ public sealed class GiftAnimationComponent : Component
     /// <param name="index">The number of previous taps.</param>
     public void PlayAnimation(int index)
     {
+        _tween?.Kill();                                      // the gift stops shaking, see above
         index = Math.Min(index, _animations.Count - 1);
         if (index >= 0) Play(_giftAnimator, _animations[index]);
         if (index >= 0 && index < _giftParticles.Count && _giftParticles[index] is { } particles)
@@ -83,7 +85,7 @@ public sealed class GiftAnimationComponent : Component
             particles.Play();
         }
         PlayGiftTapSFX();
-        _onlooker?.Laugh();
+        if (index == 0) _onlooker?.Laugh();
     }
 
     public void PlayGiftTapSFX()

@@ -14,7 +14,7 @@ public sealed class ShimmerPrize : IPayoffPrize
     public const string CupcakeName = "Cupcake";
 
     // Times in seconds, lengths in UI units.
-    private const float PauseBeforeGrowing = 0.3f, PauseBeforeRevealing = 0.3f, RevealDuration = 0.5f, DisplayDuration = 2.5f, PauseBeforeFlying = 0.2f, FlightDuration = 0.5f;
+    private const float PauseBeforeGrowing = 0.3f, ApproachDuration = 0.4f, PauseBeforeRevealing = 0.3f, RevealDuration = 0.5f, DisplayDuration = 2.5f, PauseBeforeFlying = 0.2f, FlightDuration = 0.5f;
     private const float CircleRadius = 165, DepthOffset = -110, ScaleInGroup = 0.9f;
 
     private static readonly AssetReference s_revealTemplate = new("1182ae93cc12d4de6911157c971dc40a");
@@ -60,7 +60,7 @@ public sealed class ShimmerPrize : IPayoffPrize
         gift.Object.SetActive(true);
         yield return Wait.Seconds(interaction.PlayGiftRevealAnimation() + PauseBeforeGrowing);
         float growing = interaction.PlayGiftGrowingAnimation();
-        gift.Position = new(0, 0, gift.Parent?.Position.Z ?? 0);
+        gift.MoveTo(new(0, 0, gift.Parent?.Position.Z ?? 0), ApproachDuration).Ease(Ease.InOutSine);
         yield return Wait.Seconds(growing);
         Guard.Raise(Presented, this);
         interaction.ShowGodRays();
