@@ -167,6 +167,29 @@ public sealed class GiftPresentationTests : IDisposable
     }
 
     [Fact]
+    public void Gift_visibly_answers_every_tap_at_once()
+    {
+        play.StartIn("SaltmereBay");
+        CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+        play.StepUntil(IsWrapped);
+        play.StepFor(0.15f);                                // players do not react faster than this
+        int taps = 0;
+        for (; IsWrapped(); taps++)
+        {
+            int scraps = CountScraps();
+            play.Hand.Press(Display.Main.RenderingSize / 2);
+            play.Step();
+            Assert.True(CountScraps() > scraps, $"tap {taps + 1}");
+            play.Hand.Lift();
+            play.StepFor(0.3f);
+        }
+        Assert.InRange(taps, 5, 10);                         // some of them while the gift was still appearing
+
+        static bool IsWrapped() => Objects.FindActive<GiftAnimationComponent>().Length > 0;
+        static int CountScraps() => Objects.FindActive<ParticleSystem>().Where(static particles => particles.Name.StartsWith("Scraps", StringComparison.Ordinal)).Sum(static particles => particles.Count);
+    }
+
+    [Fact]
     public void Dimmed_background_fills_the_window_after_it_was_widened()
     {
         Display.Main.RenderingSize = new(960, 720);

@@ -20,6 +20,9 @@ public sealed class GiftAnimationComponent : Component
     [Authored] private KestryAnimator? _giftAnimator = null, _godRayAnimator = null;
     /// <summary>One particle system for each of the <c>_animations</c>.</summary>
     [Authored] private List<ParticleSystem?> _giftParticles = [];
+    [Authored] private ParticleSystem? _earlyTapParticles = null;
+    /// <summary>The part of the gift that the animations move.</summary>
+    [Authored] private Transform? _giftBody = null;
     [Authored] private string _giftGrowAnimation = "", _godRayHideAnimation = "", _giftRevealAnimation = "", _godRayTapAnimation = "", _godRayRevealAnimation = "";
     [Authored] private AudioClip? _giftCollectedSFX = null, _giftGrowSFX = null, _giftJingle = null, _giftOpenedSFX = null, _giftShakeSFX = null;
     /// <summary>Played in turn, one for each tap.</summary>
@@ -72,6 +75,15 @@ public sealed class GiftAnimationComponent : Component
         if (_giftAnimator != null) _tween = _giftAnimator.Transform.ShakeRotation(ShakeDuration, s_shakeStrength);
     }
 
+    /// <summary>Lets scraps of paper fly out of a gift that is tapped before it can be opened.</summary>
+    public void PlayEarlyTapAnimation()
+    {
+        if (!Object.ActiveInHierarchy) return;
+        PlaySFX(_giftShakeSFX);
+        if (_earlyTapParticles != null && _giftBody != null) _earlyTapParticles.Transform.Position = _giftBody.Position;
+        Play(_earlyTapParticles);
+    }
+
     /// <summary>Plays the animation and the sound for a tap on the gift.</summary>
     /// <param name="index">The number of previous taps.</param>
     public void PlayAnimation(int index)
@@ -79,11 +91,7 @@ public sealed class GiftAnimationComponent : Component
         _tween?.Kill();                                      // the gift stops shaking, see above
         index = Math.Min(index, _animations.Count - 1);
         if (index >= 0) Play(_giftAnimator, _animations[index]);
-        if (index >= 0 && index < _giftParticles.Count && _giftParticles[index] is { } particles)
-        {
-            particles.Object.SetActive(true);
-            particles.Play();
-        }
+        if (index >= 0 && index < _giftParticles.Count) Play(_giftParticles[index]);
         PlayGiftTapSFX();
         if (index == 0) _onlooker?.Laugh();
     }
@@ -131,6 +139,13 @@ public sealed class GiftAnimationComponent : Component
         if (animator == null || animator.GetAnimationClip(animation) is not { } clip) return null;
         animator.Play(animation, new() { [AnimationParameters.WrapMode] = WrapMode.ClampForever });
         return clip;
+    }
+
+    private static void Play(ParticleSystem? particles)
+    {
+        if (particles == null) return;
+        particles.Object.SetActive(true);
+        particles.Play();
     }
 
     private static void PlaySFX(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);

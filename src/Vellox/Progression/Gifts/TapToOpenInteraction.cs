@@ -54,7 +54,11 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
     public bool OnTouchBegan(TouchEvent touch)
     {
         if (IsEnabled) Tap();
-        else _isTappedEarly = true;
+        else
+        {
+            _isTappedEarly = true;
+            Gift.PlayEarlyTapAnimation();
+        }
         return true;
     }
 
