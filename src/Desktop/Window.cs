@@ -128,10 +128,14 @@ internal sealed unsafe class Window : IDisposable
     public float WaitForFrame()
     {
         AllowSleep(!Display.Main.NeverSleeps || IsMinimized);
-        if (IsMinimized && !WaylandConnection.IsLost) SDL_WaitEventTimeout(null, MinimizedInterval);
-        else LimitFrameRate();
+        if (!IsMinimized) LimitFrameRate();
+        else if (WaylandConnection.BeginCall())
+        {
+            SDL_WaitEventTimeout(null, MinimizedInterval);
+            WaylandConnection.EndCall();
+        }
         SDL_Event next;
-        while (!WaylandConnection.IsLost && SDL_PollEvent(&next))
+        while (Poll(&next))
             if (next.Type == SDL_EventType.SDL_EVENT_QUIT) IsClosing = true;
             else if (next.Type is >= SDL_EventType.SDL_EVENT_DISPLAY_FIRST and <= SDL_EventType.SDL_EVENT_DISPLAY_LAST or SDL_EventType.SDL_EVENT_WINDOW_RESIZED) ReturnToMonitor();
             else Guard.Raise(InputReceived, next);
@@ -141,6 +145,15 @@ internal sealed unsafe class Window : IDisposable
         float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
         lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
         return Math.Min(seconds, MaxFrameTime);
+    }
+
+    /// <summary>Returns false if there is no further event.</summary>
+    private static bool Poll(SDL_Event* next)
+    {
+        if (!WaylandConnection.BeginCall()) return false;
+        bool hasEvent = SDL_PollEvent(next);
+        WaylandConnection.EndCall();
+        return hasEvent;
     }
 
     /// <summary>Keeps the screen on while the player watches without any input, or lets the system turn it off again.</summary>
@@ -217,7 +230,9 @@ internal sealed unsafe class Window : IDisposable
     private void Present()
     {
         Painter.Show(Area, Size);
-        if (!WaylandConnection.IsLost) SDL_GL_SwapWindow(window);
+        if (!WaylandConnection.BeginCall()) return;
+        SDL_GL_SwapWindow(window);
+        WaylandConnection.EndCall();
     }
 
     private void UpdateSize()

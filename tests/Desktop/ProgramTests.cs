@@ -46,16 +46,31 @@ public sealed class ProgramTests
     [Fact]
     public void Program_quits_normally_when_the_Wayland_compositor_is_killed()
     {
-        const string socket = "wayland-test";
         using var folder = new TestContent();
+        KillCompositor(folder.Path, programs: 3, awaitedFile: "appSaveFile.ssf");           // saved while the first screen opens
+    }
+
+    /// <summary>The library hangs too rarely for a test, so <see cref="StartupHook"/> makes it hang.</summary>
+    [Fact]
+    public void Program_saves_and_exits_if_the_window_library_hangs_when_the_Wayland_compositor_is_killed()
+    {
+        using var folder = new TestContent();
+        KillCompositor(folder.Path, programs: 1, awaitedFile: StartupHook.Hanging, typeof(StartupHook).Assembly.Location);
+        Assert.Contains(StartupHook.SavedLast, File.ReadAllText(Path.Combine(folder.Path, "player0/files/Preferences.json")));
+    }
+
+    /// <summary>Starts programs, kills their compositor when each of them has written a file, and expects them to exit without an error.</summary>
+    private static void KillCompositor(string folder, int programs, string awaitedFile, string startupHook = "")
+    {
+        const string socket = "wayland-test";
         var compositor = Start("weston", "--backend=headless-backend.so", "--use-pixman", "--idle-time=0", "--socket=" + socket);
-        RealTimeWait.Until(() => File.Exists(Path.Combine(folder.Path, socket)));
-        Process[] programs = [.. Enumerable.Range(0, 3).Select(i => Start(Path.Combine(AppContext.BaseDirectory, "Pairs"), "--save-folder", Path.Combine(folder.Path, $"player{i}")))];
+        RealTimeWait.Until(() => File.Exists(Path.Combine(folder, socket)));
+        Process[] started = [.. Enumerable.Range(0, programs).Select(i => Start(Path.Combine(AppContext.BaseDirectory, "Pairs"), "--save-folder", Path.Combine(folder, $"player{i}")))];
         try
         {
-            RealTimeWait.Until(() => Directory.GetFiles(folder.Path, "appSaveFile.ssf", SearchOption.AllDirectories).Length == programs.Length);        // saved while the first screen opens
+            RealTimeWait.Until(() => Directory.GetFiles(folder, awaitedFile, SearchOption.AllDirectories).Length == programs);
             compositor.Kill();
-            foreach (var program in programs)
+            foreach (var program in started)
             {
                 Assert.True(program.WaitForExit(TimeSpan.FromSeconds(60)), "The program did not exit");
                 Assert.Equal(0, program.ExitCode);
@@ -63,7 +78,7 @@ public sealed class ProgramTests
         }
         finally
         {
-            foreach (var process in (Process[])[compositor, .. programs])
+            foreach (var process in (Process[])[compositor, .. started])
             {
                 process.Kill();
                 process.Dispose();
@@ -73,7 +88,8 @@ public sealed class ProgramTests
         Process Start(string program, params string[] arguments)
         {
             var start = new ProcessStartInfo(program, arguments) { RedirectStandardError = true };
-            (start.Environment["XDG_RUNTIME_DIR"], start.Environment["WAYLAND_DISPLAY"], start.Environment["SDL_VIDEO_DRIVER"]) = (folder.Path, socket, "wayland");
+            (start.Environment["XDG_RUNTIME_DIR"], start.Environment["WAYLAND_DISPLAY"], start.Environment["SDL_VIDEO_DRIVER"]) = (folder, socket, "wayland");
+            start.Environment["DOTNET_STARTUP_HOOKS"] = startupHook;
             var process = Process.Start(start)!;
             process.BeginErrorReadLine();                   // otherwise, the process would wait as soon as it has written more than a pipe can hold
             return process;

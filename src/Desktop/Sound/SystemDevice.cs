@@ -47,7 +47,9 @@ internal static unsafe class SystemDevice
     {
         WindowLibrary.Load();
         SilenceErrors();
+        if (!WaylandConnection.BeginCall()) return;
         SDL_PumpEvents();                                   // informs the main thread about lost devices; if their memory was released before that, the program would crash
+        WaylandConnection.EndCall();
         SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);
         SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);
     }

@@ -1,0 +1,20 @@
+using System.Runtime.InteropServices;
+using System.Threading;
+
+namespace Desktop;
+
+/// <summary>Saves the game and ends the program when the connection to the display is lost, because the user's session has ended.</summary>
+internal static partial class SessionEnd
+{
+    private const int SaveTimeout = 5000;                   // milliseconds; then the program ends, even if saving hangs, for example because of the disk
+
+    /// <summary>Ends the program without further cleanup: not even the window can be closed any more.</summary>
+    public static void SaveAndExit()
+    {
+        using var limit = new Timer(static _ => Exit(1), null, SaveTimeout, Timeout.Infinite);
+        Window.RaiseSessionEnding();
+        Exit(0);
+    }
+
+    [LibraryImport("libc", EntryPoint = "_exit")] private static partial void Exit(int code);
+}
