@@ -87,7 +87,7 @@ internal sealed unsafe class Window : IDisposable
         Display.Main.Resizing = Resize;
         if (isSizeSaved && WindowSize.IsMaximized) SDL_MaximizeWindow(window);
         if (isSizeSaved && WindowSize.IsFull) Display.Main.Resize(size, FullScreenMode.FullScreenWindow);
-        if (!isHidden) SDL_ShowWindow(window);
+        if (!isHidden) WaylandConnection.ShowWindow(window);
         SDL_SyncWindow(window);                             // so that the first frame already has the right size
         Gpu.BeginWindow();
         Engine.Painter.Current = Painter = new ScreenPainter();

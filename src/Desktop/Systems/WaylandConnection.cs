@@ -1,5 +1,6 @@
 using System.Runtime.InteropServices;
 using System.Threading;
+using SDL;
 using static SDL.SDL3;
 
 namespace Desktop;
@@ -10,9 +11,12 @@ namespace Desktop;
 /// after an error. Checking <see cref="IsLost"/> before the call is not enough, because the connection can be lost during it. So each of these calls has to be
 /// between <see cref="BeginCall"/> and <see cref="EndCall"/>. If it hangs, another thread saves the game and ends the program.
 /// </remarks>
-internal static partial class WaylandConnection
+internal static unsafe partial class WaylandConnection
 {
+    private const string Library = "libwayland-client.so.0";
     private const int CheckInterval = 1000;                 // milliseconds between two checks whether the main thread hangs
+
+    private const int WakeInterval = 200;                   // milliseconds after which ShowWindow causes an event
 
     private static nint display;
     private static Timer? timer;
@@ -25,6 +29,28 @@ internal static partial class WaylandConnection
     {
         display = SDL_GetPointerProperty(SDL_GetGlobalProperties(), SDL_PROP_GLOBAL_VIDEO_WAYLAND_WL_DISPLAY_POINTER, 0);
         timer ??= new(static _ => EndIfHanging(), null, CheckInterval, CheckInterval);
+    }
+
+    /// <summary>Shows a window for the first time.</summary>
+    /// <remarks>
+    /// The window library waits until the compositor answers. But it sometimes waits for another event after it has handled the answer, and none might ever come.
+    /// So another thread sends requests that the compositor answers with an event.
+    /// </remarks>
+    public static void ShowWindow(SDL_Window* window)
+    {
+        var isShown = new ManualResetEventSlim();
+        var thread = new Thread(() =>
+        {
+            while (!isShown.Wait(WakeInterval))
+            {
+                nint queue = CreateQueue(display);
+                AwaitAnswer(display, queue);
+                DestroyQueue(queue);
+            }
+        }) { IsBackground = true };
+        if (display != 0) thread.Start();
+        SDL_ShowWindow(window);
+        isShown.Set();
     }
 
     /// <summary>Returns false if the connection is lost, so that the function must not be called.</summary>
@@ -48,5 +74,8 @@ internal static partial class WaylandConnection
         SessionEnd.SaveAndExit();
     }
 
-    [LibraryImport("libwayland-client.so.0", EntryPoint = "wl_display_get_error")] private static partial int GetError(nint display);
+    [LibraryImport(Library, EntryPoint = "wl_display_get_error")] private static partial int GetError(nint display);
+    [LibraryImport(Library, EntryPoint = "wl_display_create_queue")] private static partial nint CreateQueue(nint display);
+    [LibraryImport(Library, EntryPoint = "wl_display_roundtrip_queue")] private static partial int AwaitAnswer(nint display, nint queue);
+    [LibraryImport(Library, EntryPoint = "wl_event_queue_destroy")] private static partial void DestroyQueue(nint queue);
 }
