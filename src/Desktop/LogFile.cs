@@ -75,7 +75,23 @@ internal sealed class LogFile
     private static Regex FindUserNames()
     {
         var home = Path.TrimEndingDirectorySeparator(Environment.GetFolderPath(Environment.SpecialFolder.UserProfile));
-        var names = new[] { Environment.UserName, Path.GetFileName(home) }.Where(static name => name.Length > 0).Select(Regex.Escape);
+        var names = new[] { UserName, Path.GetFileName(home) }.Where(static name => name.Length > 0).Select(Regex.Escape);
         return new($@"(?<=[\\/])({string.Join('|', names.DefaultIfEmpty("(?!)"))})(?![\w.-])", RegexOptions.IgnoreCase);
+    }
+
+    /// <summary>Empty if the system has no list of users, as in some sandboxes.</summary>
+    private static string UserName
+    {
+        get
+        {
+            try
+            {
+                return Environment.UserName;
+            }
+            catch (IOException)
+            {
+                return "";
+            }
+        }
     }
 }
