@@ -86,6 +86,11 @@ public sealed class DesktopApp
         using var instance = SingleInstance.Begin(App.UserFolder);
         if (instance is null) return;
         logFile.Open(App.UserFolder);
+        if (Native.FindProblem() is { } problem)
+        {
+            Log.Error(problem);
+            StartupError.ShowAndExit(StartupError.OldSystem);
+        }
         if (commandLine.Find("--developer") is { } digits) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
         if (commandLine.Find("--quality") is { } level) Quality.Set(Quality.Find(level));
         SoundDecoder.Register();

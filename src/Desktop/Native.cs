@@ -15,6 +15,23 @@ internal static class Native
         AssemblyLoadContext.Default.ResolvingUnmanagedDll += static (_, name) => LoadFromContent(name);       // for libraries of the app itself
     }
 
+    /// <summary>
+    /// Returns why a library of a packaged program can't be loaded, or null if all can. Usually, the system is too old for the library, or has no library that
+    /// this one needs.
+    /// </summary>
+    public static string? FindProblem()
+    {
+        try
+        {
+            foreach (var library in (string[])["SDL3", "SkiaSharp", "HarfBuzzSharp"]) LoadFromContent(library);
+            return null;
+        }
+        catch (DllNotFoundException e)
+        {
+            return e.Message;
+        }
+    }
+
     /// <summary>Returns 0 if the content has no such library.</summary>
     private static nint LoadFromContent(string name) => Files.At(name).Concat(Files.At("lib" + name)).FirstOrDefault() is { } file ? NativeLibrary.Load(file.FullName) : 0;
 

@@ -8,20 +8,29 @@ public sealed class ProgramTests
     /// The test copies the program without its native libraries, because these are packed with the content. A folder above the program has content, but a
     /// packed program must only use content of its own.
     /// </summary>
-    [Fact]
-    public void Program_started_from_inside_a_zip_file_asks_the_user_to_unpack_it()
+    [Theory]
+    [InlineData("", "Please unzip or copy the whole folder first, then start Käthe's Pairs from there.\n")]
+    [InlineData("program/content/libraries/libSDL3.so", "This computer’s operating system is too old for Käthe's Pairs, or parts of it are missing. Installing the computer’s updates may fix this.\n")]
+    public void Program_that_is_not_unpacked_or_cannot_load_a_library_tells_the_user_what_to_do(string brokenLibrary, string expected)
     {
         using var folder = new TestContent();
         folder.Write("content/other/Texts/Hello.txt", "");
+        if (brokenLibrary.Length > 0) folder.Write(brokenLibrary, "");
         var copy = Directory.CreateDirectory(Path.Combine(folder.Path, "program")).FullName;
         foreach (var file in Directory.GetFiles(AppContext.BaseDirectory, "*.dll")) File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
         var program = Path.Combine(copy, "Pairs");
         File.WriteAllText(program + ".runtimeconfig.json", File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "Pairs.runtimeconfig.json")).Replace("\"SharedFolders\":", "\"PackedFiles\": 1, \"NoRooms\":"));
-        var start = new ProcessStartInfo(Environment.ProcessPath!, [program + ".dll"]) { RedirectStandardError = true };
-        foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
-        start.Environment["LC_ALL"] = "en_US.UTF-8";
+        Assert.EndsWith(expected, RunWithoutDisplay(program + ".dll", "--save-folder=" + Path.Combine(folder.Path, "player")));
+    }
+
+    /// <summary>Returns the error messages of a program that ends by itself. With a display, it would open a message box and wait for a click.</summary>
+    private static string RunWithoutDisplay(string program, string argument)
+    {
+        var start = new ProcessStartInfo(Environment.ProcessPath!, [program, argument]) { RedirectStandardError = true };
+        foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // the path contains programs that open a message box
+        (start.Environment["SDL_VIDEO_DRIVER"], start.Environment["LC_ALL"]) = ("none", "en_US.UTF-8");
         using var process = Process.Start(start)!;
-        Assert.Equal("Please unzip or copy the whole folder first, then start Käthe's Pairs from there.\n", process.StandardError.ReadToEnd());
+        return process.StandardError.ReadToEnd();
     }
 
     [Theory]
@@ -125,10 +134,6 @@ public sealed class ProgramTests
     {
         using var play = new Play();
         using var earlier = SingleInstance.Begin(App.UserFolder);
-        var start = new ProcessStartInfo(Environment.ProcessPath!, [Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), string.Format(folder, App.UserFolder)]) { RedirectStandardError = true };
-        foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
-        start.Environment["LC_ALL"] = "en_US.UTF-8";
-        using var process = Process.Start(start)!;
-        Assert.Contains("Käthe's Pairs is already running, but isn’t responding.", process.StandardError.ReadToEnd());
+        Assert.Contains("Käthe's Pairs is already running, but isn’t responding.", RunWithoutDisplay(Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), string.Format(folder, App.UserFolder)));
     }
 }

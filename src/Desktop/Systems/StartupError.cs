@@ -29,6 +29,15 @@ internal static partial class StartupError
         ["pt"] = "O driver de vídeo deste computador é antigo demais para o {0}. Instalar as atualizações do computador pode resolver o problema.",
         ["ja"] = "このコンピューターのグラフィックドライバーが古いため、{0}を起動できません。コンピューターの更新プログラムをインストールすると、解決することがあります。"
     };
+    public static readonly Dictionary<string, string> OldSystem = new()
+    {
+        ["en"] = "This computer’s operating system is too old for {0}, or parts of it are missing. Installing the computer’s updates may fix this.",
+        ["de"] = "Das Betriebssystem dieses Computers ist zu alt für {0} oder unvollständig. Vielleicht hilft es, die Updates des Computers zu installieren.",
+        ["fr"] = "Le système d’exploitation de cet ordinateur est trop ancien pour {0} ou incomplet. Installer les mises à jour de l’ordinateur peut résoudre le problème.",
+        ["es"] = "El sistema operativo de este equipo es demasiado antiguo para {0} o está incompleto. Instalar las actualizaciones del equipo puede solucionarlo.",
+        ["pt"] = "O sistema operacional deste computador é antigo demais para o {0} ou está incompleto. Instalar as atualizações do computador pode resolver o problema.",
+        ["ja"] = "このコンピューターのOSが古いか、必要なファイルが不足しているため、{0}を起動できません。コンピューターの更新プログラムをインストールすると、解決することがあります。"
+    };
     public static readonly Dictionary<string, string> NotResponding = new()
     {
         ["en"] = "{0} is already running, but isn’t responding. Please wait a minute and try again. If that doesn’t help, restart the computer.",
