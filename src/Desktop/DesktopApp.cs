@@ -91,6 +91,7 @@ public sealed class DesktopApp
             Log.Error(problem);
             StartupError.ShowAndExit(StartupError.OldSystem);
         }
+        if (!instance.CanSave) StartupError.Show(StartupError.NotSaving);
         if (commandLine.Find("--developer") is { } digits) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
         if (commandLine.Find("--quality") is { } level) Quality.Set(Quality.Find(level));
         SoundDecoder.Register();

@@ -13,6 +13,9 @@ internal sealed class SingleInstance : IDisposable
     private readonly string requestFile;                    // a second instance creates this file; the running one then deletes it and shows its window
     private double nextCheck;
 
+    /// <summary>False if the folder is write-protected, for example because root has started the program first. True on a full disk, which may have space again later.</summary>
+    public bool CanSave { get; private init; } = true;
+
     private SingleInstance(FileStream? lockFile, string requestFile) => (this.lockFile, this.requestFile) = (lockFile, requestFile);
 
     /// <summary>
@@ -33,7 +36,7 @@ internal sealed class SingleInstance : IDisposable
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile);       // the folder can't be locked, for example because it is write-protected; then no instance can save anything in it, so no lock is needed
+                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile) { CanSave = Scribe.IsDiskFull(e) };       // the folder can't be locked, for example because it is write-protected; then no instance can save anything in it, so no lock is needed
                 if (hasRequested && !File.Exists(requestFile))
                 {
                     Log.Info($"{App.ProductName} is already running; its window comes to the front");

@@ -23,6 +23,15 @@ public sealed class ProgramTests
         Assert.EndsWith(expected, RunWithoutDisplay(program + ".dll", "--save-folder=" + Path.Combine(folder.Path, "player")));
     }
 
+    [Fact]
+    public void Program_warns_if_it_cannot_write_to_the_save_folder()
+    {
+        using var folder = new TestContent();
+        folder.Write("file", "");
+        var player = Path.Combine(folder.Path, "file", "player");           // a file can't contain a folder; write protection would not stop root
+        Assert.Contains($"Käthe's Pairs can’t save any progress. Please check whether your account has permission to change this folder:\n{player}\n", RunWithoutDisplay(Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), "--save-folder=" + player));
+    }
+
     /// <summary>Returns the error messages of a program that ends by itself. With a display, it would open a message box and wait for a click.</summary>
     private static string RunWithoutDisplay(string program, string argument)
     {

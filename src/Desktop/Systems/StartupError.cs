@@ -47,13 +47,27 @@ internal static partial class StartupError
         ["pt"] = "O {0} já está aberto, mas não responde. Tente novamente em um minuto. Se o problema continuar, reinicie o computador.",
         ["ja"] = "{0}はすでに起動していますが、応答していません。1分ほど待ってから、もう一度起動してください。それでも解決しない場合は、コンピューターを再起動してください。"
     };
+    /// <summary>Only a warning: the program starts nevertheless.</summary>
+    public static readonly Dictionary<string, string> NotSaving = new()
+    {
+        ["en"] = "{0} can’t save any progress. Please check whether your account has permission to change this folder:\n{1}",
+        ["de"] = "{0} kann den Spielstand nicht speichern. Bitte prüfen Sie, ob Ihr Benutzerkonto diesen Ordner ändern darf:\n{1}",
+        ["fr"] = "{0} ne peut pas sauvegarder la progression. Vérifiez que votre compte est autorisé à modifier ce dossier :\n{1}",
+        ["es"] = "{0} no puede guardar el progreso. Compruebe que su cuenta tiene permiso para modificar esta carpeta:\n{1}",
+        ["pt"] = "O {0} não consegue salvar o progresso. Verifique se a sua conta tem permissão para alterar esta pasta:\n{1}",
+        ["ja"] = "{0}は進行状況を保存できません。お使いのアカウントに、次のフォルダーを変更する権限があるか確認してください。\n{1}"
+    };
 
     /// <summary>Shows a message in a dialog of the system, and ends the program when the dialog is closed.</summary>
     public static void ShowAndExit(Dictionary<string, string> texts)
     {
-        Show(Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"])), Format(texts["en"]));
+        Show(texts);
         Environment.Exit(1);
     }
+
+    /// <summary>Shows a message in the terminal and in a dialog of the system, and waits until the dialog is closed.</summary>
+    public static void Show(Dictionary<string, string> texts) =>
+        Show(Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"])), Format(texts["en"]));
 
     /// <summary>Shows a text in the terminal and in a dialog of the system, and waits until the dialog is closed.</summary>
     /// <param name="english">Shown instead if the dialog can't display the characters of <paramref name="text"/>.</param>
@@ -65,7 +79,7 @@ internal static partial class StartupError
         else if (!Run("zenity", "--info", "--no-markup", "--title", App.ProductName, "--text", text) && !Run("kdialog", "--title", App.ProductName, "--msgbox", text)) ShowPlain(text, english);
     }
 
-    private static string Format(string text) => string.Format(text, App.ProductName);
+    private static string Format(string text) => string.Format(text, App.ProductName, App.UserFolder);
 
     /// <summary>Runs a program that shows a dialog, until it ends. Returns false if it isn't installed or fails.</summary>
     private static bool Run(string program, params string[] arguments)

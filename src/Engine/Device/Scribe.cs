@@ -135,6 +135,8 @@ public static class Scribe
         return false;
     }
 
+    internal static bool IsDiskFull(Exception writeError) => diskFullCodes.Contains(writeError.HResult);
+
     /// <summary>Writes all pending files in order, and returns false if some of them could not be written.</summary>
     private static bool WriteAll()
     {
@@ -153,7 +155,7 @@ public static class Scribe
                     // Most errors only concern this file, for example because another program has locked it. So continue with the other files.
                     // But stop when the disk is full, even if a smaller file might still fit. Later files can depend on earlier ones: a gift must not be marked
                     // as given if the file that contains it is missing.
-                    hasSpace = !diskFullCodes.Contains(e.HResult);
+                    hasSpace = !IsDiskFull(e);
                 }
                 catch (Exception e)
                 {
