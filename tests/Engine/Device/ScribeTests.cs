@@ -84,9 +84,11 @@ public sealed class ScribeTests
             Directory.CreateDirectory(path);                 // reading a folder fails, like reading a file on a network drive that is gone
         }
         Scribe.Write(PathOf("Toys"), [1], static (_, _) => throw new IOException("The network drive doesn't respond"));
+        Write("Coins", 1);
         var watch = System.Diagnostics.Stopwatch.StartNew();
         Scribe.Finish();
         Assert.InRange(watch.Elapsed.TotalSeconds, 0, 20);
+        Assert.True(File.Exists(PathOf("Coins")));           // nothing shows that the data was deleted, so it is saved
         foreach (var path in unreadable) Directory.Delete(path);
     }
 
@@ -108,6 +110,36 @@ public sealed class ScribeTests
         Write("Coins", 1);
         play.Step(3);
         Assert.Contains(play.LogLines, static line => line.Contains("Coins cannot be written"));
+    }
+
+    /// <summary>Only the device ID is missing, not the player's data: it was lost later, or the disk was full at the first start.</summary>
+    [Theory, InlineData(true), InlineData(false)]
+    public void Saving_continues_without_the_file_of_the_device_ID(bool wasLost)
+    {
+        using var play = new Play();
+        if (!wasLost) Directory.CreateDirectory(PathOf("DeviceId.new"));         // makes writing fail
+        Assert.NotEmpty(App.DeviceId);
+        if (wasLost)
+        {
+            Write("Coins", 1);
+            play.Step(3);
+            SafeFile.Delete(PathOf("DeviceId"));
+        }
+        Write("Coins", 2);
+        play.Step(3);
+        Assert.Equal([2], File.ReadAllBytes(PathOf("Coins")));
+    }
+
+    /// <summary>The game then asks parents to free up some space, which doesn't help against other errors.</summary>
+    [Theory, InlineData(28, true), InlineData(unchecked((int)0x80070070), true), InlineData(unchecked((int)0x80070020), false)]
+    public void Only_a_full_disk_is_reported_as_one(int errorCode, bool isReported)
+    {
+        using var play = new Play();
+        bool wasReported = false;
+        Scribe.DiskFull += () => wasReported = true;
+        Scribe.Write(PathOf("Toys"), [1], (_, _) => throw new IOException("failed", errorCode));
+        play.Step(3);
+        Assert.Equal(isReported, wasReported);
     }
 
     [Fact]

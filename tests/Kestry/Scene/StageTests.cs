@@ -81,6 +81,21 @@ public class StageTests
         Assert.Equal(new(97, 0, 0), bay.Instance("Bucket").Transform.Position);
     }
 
+    /// <summary>Even smaller changes are not saved, because physics moves resting objects a little.</summary>
+    [Theory, InlineData(0.05f, 0), InlineData(0, 5)]
+    public void Object_that_is_moved_or_turned_a_little_is_saved(float metres, float degrees)
+    {
+        using var bay = new StageFixture();
+        bay.Enter(BayTags.Dunes);
+        bay.Proxy("Bucket").SaveData();
+        bay.Instance("Bucket").Transform.Place(new(98 + metres, 0, 0), Maths.FromEuler(0, degrees, 0));
+        bay.Play.Restart();
+        bay.Enter(BayTags.Dunes);
+        var bucket = bay.Instance("Bucket").Transform;
+        Assert.Equal(98 + metres, bucket.Position.X, 0.001f);
+        Assert.Equal(degrees, bucket.Euler.Y, 0.1f);
+    }
+
     [Fact]
     public void Pending_writes_are_completed_when_the_app_quits()
     {
