@@ -14,6 +14,8 @@ public sealed class FollowThroughTests : IDisposable
 
     public FollowThroughTests()
     {
+        var camera = Objects.New("Camera").Add<Camera>();   // characters that it does not show are not moved
+        (camera.IsMain, camera.Transform.Position) = (true, new(0, 0.5f, -4));
         body = Objects.Copy(Resources.Load<SceneObject>("Friends/Tansy")!).Transform;
         hooves = [.. ((string[])["hoof.L", "hoof.R", "heel.L", "heel.R"]).Select(name => body.FindBelow(name)!)];
         play.StepFor(0.5f);

@@ -140,6 +140,8 @@ public sealed class GiftPresentationTests : IDisposable
                 play.StepFor(0.6f);
                 play.Hand.Tap(Display.Main.RenderingSize / 2);
             }
+            var camera = CameraManager.Instance.GUICamera!;
+            Assert.True(camera.CullingMask.Has(renderer.Object.Layer) && camera.WorldToViewport(renderer.WorldBounds.Center) is { X: > 0 and < 1, Y: > 0 and < 1 }, "The character is not visible");
             play.StepUntil(() => body.Current(0).Is("HappyDance"), seconds: 1);
             float nearest = float.PositiveInfinity;
             bool hasLookedAtPlayer = false;
@@ -149,7 +151,7 @@ public sealed class GiftPresentationTests : IDisposable
                 nearest = Math.Min(nearest, VaseAnimatorTests.GetNearestVertex(renderer));
                 return Objects.Find("Sun") is null;
             });
-            Assert.InRange(nearest - CameraManager.Instance.GUICamera!.Transform.Position.Z, 5, 400);   // the camera does not cut off the muzzle
+            Assert.InRange(nearest - camera.Transform.Position.Z, 5, 400);   // the camera does not cut off the muzzle
             Assert.True(hasLookedAtPlayer);
         }
         play.StepUntil(static () => Objects.FindActive<Onlooker>().Length == 0);

@@ -349,6 +349,8 @@ public sealed class NarrationTests : IDisposable
         play.StepFor(0.2f);
         var faces = Objects.Find("Friends")!.Transform;
         Assert.NotEqual(faces.Rotation, faces.VisualRotation);                // the button wobbles, because the narrator suggests tapping it
+        play.Hand.Tap(PointWithoutEffect);
+        Expect(20, "VO_IDEA_MAP");                           // all suggestions were made, so they start again
     }
 
     [Fact]
