@@ -94,6 +94,19 @@ public sealed class WindowTests : IDisposable
         }
     }
 
+    /// <summary>Otherwise the computer would work at full power until all missed frames are made up for, for example after it has slept.</summary>
+    [Fact]
+    public void Frame_rate_is_also_limited_after_a_pause()
+    {
+        using var window = new Window(640, 360, "Test");
+        FrameLoop.TargetFrameRate = 20;
+        window.WaitForFrame();
+        RealTimeWait.Until(static () => SDL3.SDL_GetTicks() > 1000);
+        var watch = Stopwatch.StartNew();
+        for (int i = 0; i < 5; i++) window.WaitForFrame();
+        Assert.InRange(watch.Elapsed.TotalSeconds, 0.15, 60);
+    }
+
     /// <summary>For example, a laptop that was connected to a large monitor.</summary>
     [Fact]
     public void Window_fits_on_a_screen_that_is_smaller_than_the_last_one()
