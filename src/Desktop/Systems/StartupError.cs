@@ -96,11 +96,15 @@ internal static partial class StartupError
         }
     }
 
-    /// <summary>Shows a message in a dialog of the window library, whose fonts may only contain the characters of Latin-1.</summary>
+    /// <summary>
+    /// Shows a message in a dialog of the window library. Its fonts may only contain the characters of Latin-1, and it doesn't wrap lines, so each sentence gets a
+    /// line of its own.
+    /// </summary>
     private static unsafe void ShowPlain(string text, string english)
     {
         text = text.Replace('’', '\'');
         if (text.Any(static character => character > 0xFF)) text = english.Replace('’', '\'');
+        text = text.Replace(". ", ".\n");
         try
         {
             SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, App.ProductName, text, null);
