@@ -426,6 +426,10 @@ public sealed class FurnishingTests : IDisposable
         var prop = PlaceProp(id, new(0, 0, 3));
         Drag(prop, new(x, 0, z));
         AssertAt(new(x, 0, z), prop, 0.3f);
+        Drag(prop, new(x, 0.8f, 6), lift: false);            // the finger is on the wall
+        AssertAt(new(x, 0.1f, z), prop, 0.3f);
+        _play.Hand.Lift();
+        AssertAt(new(x, 0, z), prop, 0.3f);
     }
 
     /// <summary>The character used to return to the position of her seat without sitting down, and hung in the air.</summary>

@@ -142,7 +142,8 @@ public class NavMeshDraggableProp : DraggableProp
         if (Nearest(ray) is not { } hit) return null;
         if (hit.Normal.Y >= MinGroundNormalY) return hit;
         // The finger points at the side of a wall, not at its top. Use the ground in front of the wall.
-        var start = hit.Point + Vector3.Normalize(hit.Normal.WithY(0) + new Vector3(1e-6f)) * (Math.Max(Body.Extents.X, Body.Extents.Z) + 0.05f) + new Vector3(0, 0.1f, 0);
+        var away = Vector3.Normalize(hit.Normal.WithY(0) + new Vector3(1e-6f));
+        var start = hit.Point + away * (Vector3.Dot(Vector3.Abs(away), Body.Extents) + 0.05f) + new Vector3(0, 0.1f, 0);
         return Nearest(new Ray(start, -Vector3.UnitY)) is { Normal.Y: >= MinGroundNormalY } ground ? ground : null;
     }
 
