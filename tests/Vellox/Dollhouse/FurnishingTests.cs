@@ -93,6 +93,45 @@ public sealed class FurnishingTests : IDisposable
         Assert.Equal(270, sofa.Transform.Euler.Y, 0.1f);
     }
 
+    /// <summary>
+    /// The finger moves beside a sofa, along its seats, up the wall, onto a table, and lifts there. Props used to jump at each of these points, and friends were
+    /// hidden behind the sofa for a moment.
+    /// </summary>
+    [Theory, InlineData("Furniture_Stool_01", false)]
+    public void Dragged_prop_moves_with_the_finger_and_never_jumps(string id, bool startsOnSofa)
+    {
+        float tolerance = 0.04f * Display.Main.RenderingSize.Y;
+        PlaceProp("Furniture_Sofa_01", new(0, 0, 4));
+        PlaceProp("Furniture_CoffeeTable_01", new(1.5f, 0, 2));
+        var prop = PlaceProp(id, new(-2.5f, 0, 3));
+        if (startsOnSofa) Drag(prop, new(-0.6f, 0.5f, 3.8f));
+        Assert.Equal(startsOnSofa, IsSeated(prop));
+
+        var (finger, shown) = (Middle(prop), OnScreen(prop.Model!.VisualPosition));
+        var grip = finger - shown;
+        _play.Hand.Press(finger);
+        foreach (var target in (Vector3[])[new(-1, 0.6f, 3.9f), new(1, 0.6f, 3.9f), new(0.6f, 1.6f, 3.9f), new(0.6f, 0.3f, 3.9f), new(0, 0, 2), new(1.5f, prop is ICharacterFigure ? 0 : 0.55f, 2)])
+            for (var (from, i) = (finger, 1); i <= 30; i++)
+            {
+                var last = finger;
+                Input.Devices.Touches[0] = finger = Vector2.Lerp(from, OnScreen(target) + grip, i / 30f);
+                Step(Vector2.Distance(last, finger));
+                if (prop is ICharacterFigure) Assert.InRange(Vector2.Distance(finger - shown, grip), 0, tolerance);       // furniture stays in front of other furniture instead
+            }
+        _play.StepFor(0.5f);
+        Assert.False(prop.HasValidPlacement);
+        shown = OnScreen(prop.Model.VisualPosition);
+        Input.Devices.Touches.Clear();
+        for (int i = 0; i < 40; i++) Step(0);
+        Assert.Equal(prop.Transform.Position, prop.Model.Position);
+
+        void Step(float fingerMovement)
+        {
+            _play.Step();
+            Assert.InRange(Vector2.Distance(shown, shown = OnScreen(prop.Model.VisualPosition)), 0, fingerMovement + tolerance);
+        }
+    }
+
     [Fact]
     public void Camera_pans_with_a_drag_and_follows_a_prop_to_the_edge()
     {
@@ -330,6 +369,25 @@ public sealed class FurnishingTests : IDisposable
         AssertAt(new(2, top, 2), lamp);
         Drag(lamp, new(-2, 0, 2));
         AssertAt(new(-2, 0, 2), lamp);
+    }
+
+    [Fact]
+    public void Lamp_stays_on_its_table_while_the_table_glides_back()
+    {
+        var (table, sofa) = (PlaceProp("Furniture_CoffeeTable_01", new(-2, 0, 2)), PlaceProp("Furniture_Sofa_01", new(1, 0, 4)));
+        var lamp = PlaceProp("Decor_DeskLamp_02", new(-2, table.Get<Collider>()!.Bounds.Max.Y, 2));
+        var offset = lamp.Transform.Position - table.Transform.Position;
+        Drag(table, sofa.Transform.Position with { Y = sofa.Get<Collider>()!.Bounds.Max.Y }, lift: false);
+        _play.StepFor(0.5f);
+        _play.Hand.Lift();
+        AssertAt(new(-2, 0, 2), table);
+        Assert.InRange(Vector3.Distance(table.Transform.Position, table.Model!.Position), 1, 4);
+        for (int i = 0; i < 40; i++)
+        {
+            Assert.Equal(0, Vector3.Distance(offset, lamp.Model!.Position - table.Model.Position), 0.01f);
+            _play.Step();
+        }
+        Assert.Equal(table.Transform.Position, table.Model.Position);
     }
 
     [Fact]

@@ -62,6 +62,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         base.OnWake();
         (Model?.Object ?? Object).AllInChildren(_meshRenderers, inactive: true);
         foreach (var part in _meshRenderers.OfType<MeshRenderer>()) Sightline.Prepare(part);
+        if (Model is { } model) _glide = new(model);
         StackingSurfaces = Object.AllInChildren<EditModeStackingSurface>();
         CharacterPropFurniture = Get<CharacterPropFurniture>();
         if (Proxy?.PaintTextureAssetReference is { } paint) SetPaintByAssetReference(paint, applyTexture: true);
@@ -119,7 +120,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             return true;
         }
         ApplyLocalToProxy();
-        (DragState, _press, _touchStart) = (DragState.Touched, touch, Clock.Time);
+        (DragState, _press, _finger, _touchStart) = (DragState.Touched, touch, touch.Position, Clock.Time);
+        Remember();
         foreach (var surface in StackingSurfaces) surface.OnEditModePropTouchBegin();
         return true;
     }
@@ -160,7 +162,9 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             if (Vector2.Distance(touch.Position, _press.Position) < MaxTapMovement * Display.Main.RenderingSize.Y) return;
             BeginDrag();
             if (!IsHeld) return;
+            DraggableComponent.SetPosition(new(touch.Position, 0));            // redo the movement
         }
+        _finger = touch.Position;
         base.OnTouchMoved(touch);
     }
 
@@ -194,7 +198,13 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     {
         if (DragState == DragState.Touched && _isEditMode && Clock.Time - _touchStart >= MaxTapSeconds) BeginDrag();
         base.LateUpdate();
-        if (IsHeld) CarryAlong();
+        _glide?.Update();
+        if (IsHeld)
+        {
+            CarryAlong();
+            SmoothJump();
+        }
+        if (IsTouched) Remember();
     }
 
     protected override void UpdateMovement()
@@ -247,6 +257,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         OnPutDown();
         CarryAlong();
         ApplyLocalToProxy();
+        if (!IsAutoPlaced) GlideFrom(Camera.Main?.ScreenToWorld(_last.Position) ?? Transform.Position);
         IsAutoPlaced = false;
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, HasReturnedToStartingPosition && !_isFromTray);
         if (_isFromTray && !IsPlacementValid) ReturnToInventory();                               // the room is full
