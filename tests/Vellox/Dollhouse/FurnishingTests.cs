@@ -97,7 +97,7 @@ public sealed class FurnishingTests : IDisposable
     /// The finger moves beside a sofa, along its seats, up the wall, onto a table, and lifts there. Props used to jump at each of these points, and friends were
     /// hidden behind the sofa for a moment.
     /// </summary>
-    [Theory, InlineData("Furniture_Stool_01", false)]
+    [Theory, InlineData("Furniture_Stool_01", false), InlineData("Character_Tansy", false), InlineData("Character_Tansy", true)]
     public void Dragged_prop_moves_with_the_finger_and_never_jumps(string id, bool startsOnSofa)
     {
         float tolerance = 0.04f * Display.Main.RenderingSize.Y;
@@ -130,6 +130,25 @@ public sealed class FurnishingTests : IDisposable
             _play.Step();
             Assert.InRange(Vector2.Distance(shown, shown = OnScreen(prop.Model.VisualPosition)), 0, fingerMovement + tolerance);
         }
+    }
+
+    /// <summary>The friend used to turn away from the chair and back before it moved.</summary>
+    [Fact]
+    public void Friend_picked_up_from_a_turned_chair_turns_only_when_it_leaves()
+    {
+        var (chair, friend) = (PlaceProp("Furniture_Armchair_01", new(0, 0, 4)), PlaceProp("Character_Tansy", new(-2, 0, 1.5f)));
+        _play.Hand.Tap(Middle(chair));
+        Drag(friend, new(0, 0.5f, 4));
+        var grip = Middle(friend);
+        _play.Hand.Press(grip);
+        _play.StepFor(0.5f);                                 // a long press picks up the friend
+        Assert.True(friend.IsHeld);
+        Assert.Equal(90, friend.Transform.Euler.Y, 0.1f);
+        _play.Hand.Drag(grip, grip - new Vector2(0, 15), frames: 2);
+        Assert.Equal(90, friend.Transform.Euler.Y, 0.1f);
+        _play.Hand.Drag(grip, grip - new Vector2(300, 100), frames: 20);
+        _play.Hand.Lift();
+        Assert.Equal(0, friend.Transform.Euler.Y, 0.1f);
     }
 
     [Fact]

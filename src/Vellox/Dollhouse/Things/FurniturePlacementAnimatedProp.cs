@@ -48,15 +48,15 @@ public class DragAnimationEditModeProp : EditModeProp
 }
 
 /// <summary>A character that can be placed in the room like a prop.</summary>
-/// <remarks>If the player holds a character over a free seat, the character sits down there. It stays on the seat when the player releases it.</remarks>
+/// <remarks>While the player holds a character over a free seat, it already has the pose and the direction in which it will sit there.</remarks>
 public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, ICharacterFigure
 {
-    private const float ExitRotationTweenDuration = 0.3f;
     /// <summary>
     /// Metres. If a dragged character can't stand at its position, it sits down on a free seat within this distance. The longer distance is for characters that
     /// can only be put on a seat.
     /// </summary>
-    private const float MaxSeatDistance = 0.8f, MaxRequiredSeatDistance = 1.6f;
+    private const float MaxSeatDistance = 1.1f, MaxRequiredSeatDistance = 1.6f;
+    private const float SlopeInFrontOfSeat = 0.5f;           // a character that is pulled off a seat of 0.5 m reaches the floor a metre in front of it
     /// <summary>
     /// Heights above the feet of a held character, in metres. At each height, a ray from the camera through the character searches for a seat.
     /// </summary>
@@ -75,12 +75,11 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     private CharacterPropFurniture? _furniture;              // the furniture on which the character sits, or over which it is held
     private CharacterPropFurniture? _previousFurniture;                   // the furniture on which the character sat when it was picked up
-    private Transform? _anchor;                              // the seat on _furniture
+    private Transform? _anchor;                              // the seat on _furniture, or null if there is no _furniture
     private CharacterPropFurniture[] _allFurniture = [];     // all furniture with seats that was in the room when the character was picked up
     private bool _canStand;                                  // true if the character can be put down on the floor where it is held
     private bool _isRestored, _hasArrived;
-    private float _seatProgress;                                    // progress of the movement to the seat: 0 at the finger or on the floor, 1 on the seat
-    private Vector3 _startPosition;
+    private double _arrivalTime;
 
     /// <summary>Raised when the player has put the character on a seat.</summary>
     public event Action? Anchored;
@@ -93,10 +92,19 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     protected override void OnPickedUp()
     {
-        _previousFurniture = IsSeated ? _furniture : null;
+        (_previousFurniture, var seat) = IsSeated ? (_furniture, _anchor) : default;
         _allFurniture = Objects.FindActive<CharacterPropFurniture>();
         GetUp(saveData: true);
         ApplyPickupOrientation();
+        (_furniture, _anchor) = (_previousFurniture, seat);                        // a character that was sitting is still held over its seat
+        _previousFurniture?.EnableHighlightEffects(true);
+    }
+
+    /// <summary>A character that was sitting only gets up when it leaves the furniture.</summary>
+    public override void OnObjectPickedUp()
+    {
+        if (_anchor is { } seat) Transform.Rotation = seat.Rotation;
+        else base.OnObjectPickedUp();
     }
 
     public void ApplyPickupOrientation()
@@ -111,7 +119,32 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         IsSeated = false;
         Object.Layer = _standingLayer;
         _furniture!.RemoveCharacterFromFurniture(this, saveData);
-        (_furniture, _anchor, _seatProgress) = (null, null, 0);
+        (_furniture, _anchor) = (null, null);
+    }
+
+    protected override void UpdateMovement()
+    {
+        Transform.LocalRotation = Quaternion.Identity;
+        var sight = DraggableComponent.AssignedCamera is { } camera ? camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY()) : default;
+        base.UpdateMovement();
+        if (_anchor is { } seat) Transform.Place(FindPointAbove(seat.Position, sight) is { } point ? point + new Vector3(0, DragHeight, 0) : Transform.Position, seat.Rotation);
+    }
+
+    /// <summary>
+    /// Returns where to hold a character that the player moves over a seat. The floor under the finger is behind the furniture, where the character would be hidden.
+    /// </summary>
+    /// <remarks>
+    /// The point is straight above the seat or its neighbours, or on a slope in front of them, which leads down to the floor. So the character stays under the
+    /// finger, in whatever direction the player pulls it off its seat. Null if the character can be held over the floor.
+    /// </remarks>
+    private Vector3? FindPointAbove(Vector3 seat, Ray sight)
+    {
+        if (seat.Y < DragHeight) return null;                // a yoga mat hides nothing
+        var away = sight.Direction.WithY(0).Normalized();
+        if (FindPointOnPlane(away) is { } above && above.Y >= seat.Y) return above;
+        return FindPointOnPlane(Vector3.UnitY - away * SlopeInFrontOfSeat) is { } point && point.Y > Transform.Position.Y - DragHeight ? point : null;
+
+        Vector3? FindPointOnPlane(Vector3 normal) => sight.Intersects(new Plane(normal, -Vector3.Dot(normal, seat)), out float distance) ? sight.At(distance) : null;
     }
 
     /// <summary>
@@ -132,7 +165,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     public bool CheckForFurniturePlacement()
     {
         var previous = _furniture;
-        (_furniture, _anchor) = (FindSeat() ?? (_canStand ? null : FindSeatNearby())) is var (furniture, slot) ? (furniture, slot.Anchor) : (null, _anchor);
+        (_furniture, _anchor) = (FindSeat() ?? (_canStand ? null : FindSeatNearby())) is var (furniture, slot) ? (furniture, slot.Anchor) : (null, null);
         if (!ReferenceEquals(previous, _furniture))
         {
             if (previous is not null) OnExited(previous);
@@ -176,20 +209,11 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     protected override void LateUpdate()
     {
-        if (IsHeld) Transform.LocalRotation = Quaternion.Identity;
         base.LateUpdate();
-        if (IsHeld) Hover();
-        else if (IsSeated && !_hasArrived) Settle();
+        if (!IsSeated || _hasArrived || Clock.Time < _arrivalTime) return;
+        _hasArrived = true;
+        _furniture!.OnArrived(this, _isRestored);
     }
-
-    private void Hover()
-    {
-        _seatProgress = _furniture is null ? Math.Max(0, _seatProgress - Clock.Delta / ExitRotationTweenDuration) : GetNextProgress(_furniture);
-        _startPosition = Transform.Position;
-        if (_seatProgress > 0) StayOnSeat();
-    }
-
-    private float GetNextProgress(CharacterPropFurniture furniture) => furniture.PlacementDuration > 0 ? Math.Min(1, _seatProgress + Clock.Delta / furniture.PlacementDuration) : 1;
 
     // ---- Sitting ----
 
@@ -205,15 +229,19 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     {
         if (_previousFurniture != null && _previousFurniture.FindNearestAvailableSlot(CachedStartingPosition) is { } slot)
         {
+            if (!ReferenceEquals(_furniture, _previousFurniture)) _previousFurniture.CharacterHoveredOnFurniture(this);
             (_furniture, _anchor) = (_previousFurniture, slot.Anchor);
-            _previousFurniture.CharacterHoveredOnFurniture(this);
         }
         base.ReturnToCachedPosition();
     }
 
     protected override void OnPutDown()
     {
-        if (!IsHeldOverSeat) return;
+        if (!IsHeldOverSeat)
+        {
+            Transform.LocalRotation = Quaternion.Identity;   // the furniture may have been removed while the character was held over its seat
+            return;
+        }
         var furniture = _furniture!;
         furniture.EnableHighlightEffects(false);
         if (furniture.CharacterDroppedOnFurniture(_anchor!.Position, this, automaticDrop: false)) Guard.Raise(Anchored);
@@ -228,31 +256,15 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     internal void Sit(CharacterPropFurniture furniture, Transform anchor, bool isRestored)
     {
         (_furniture, _anchor, _isRestored, IsSeated, _hasArrived) = (furniture, anchor, isRestored, true, false);
+        _arrivalTime = isRestored ? 0 : Clock.Time + furniture.PlacementDuration;
         Object.Layer = _seatedLayer;
-        _startPosition = Transform.Position;
-        if (isRestored)
-        {
-            _seatProgress = 1;
-            furniture.TriggerAnimation(this);
-        }
+        if (isRestored) furniture.TriggerAnimation(this);
         StayOnSeat();
     }
 
-    private void Settle()
-    {
-        _seatProgress = GetNextProgress(_furniture!);
-        StayOnSeat();
-        if (_seatProgress < 1) return;
-        _hasArrived = true;
-        _furniture!.OnArrived(this, _isRestored);
-    }
-
-    /// <summary>Places the character on its seat, or between its start position and the seat if it is still on its way.</summary>
     internal void StayOnSeat()
     {
-        if (_anchor == null || Proxy is not { } proxy) return;
-        float smoothProgress = _seatProgress * _seatProgress * (3 - 2 * _seatProgress);
-        Transform.Place(Vector3.Lerp(_startPosition, _anchor.Position, smoothProgress), Quaternion.Slerp(proxy.Transform.Rotation, _anchor.Rotation, smoothProgress));
+        if (_anchor != null) Transform.Place(_anchor.Position, _anchor.Rotation);
     }
 
     /// <summary>Unlike other props, a character is not turned by a tap: it dances, or giggles while it sits.</summary>
