@@ -24,11 +24,14 @@ internal static class OcclusionChecks
     /// True if the touch also hits a draggable prop in front of this one. The touch is then meant for the draggable prop, and this prop or character ignores
     /// it.
     /// </summary>
-    public static bool IsBehindCarryableProp(this Prop prop, TouchEvent touch)
+    public static bool IsBehindCarryableProp(this Prop prop, TouchEvent touch) => prop.IsBehind<DraggableProp>(touch);
+
+    /// <summary>True if the touch also hits a prop of the given type in front of this object.</summary>
+    public static bool IsBehind<T>(this Component touched, TouchEvent touch) where T : Prop
     {
         if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
-        float maxDistance = hits.Find(hit => hit.ColliderTransform == prop.Transform).Distance;
-        return hits.Exists(hit => hit.Distance < maxDistance && hit.ColliderTransform.Get<DraggableProp>() is not null);
+        float maxDistance = hits.Find(hit => hit.ColliderTransform == touched.Transform).Distance;
+        return hits.Exists(hit => hit.Distance < maxDistance && hit.ColliderTransform.Get<T>() is not null);
     }
 
     /// <remarks>Only scenery has mesh colliders. Objects that react to touches have simple ones, and occlude nothing.</remarks>

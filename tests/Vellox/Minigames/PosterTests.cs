@@ -5,6 +5,7 @@ using Kestry.Saving;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Minigames.Posters;
 using Kestry.Vellox.Progression;
+using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
@@ -94,20 +95,51 @@ public sealed class PosterTests : IDisposable
         Assert.Equal(!isCancelled, poster.IsGraffitied);
     }
 
-    [Fact]
-    public void Double_tap_on_a_poster_does_not_move_the_character()
+    [Theory, InlineData(0.2f), InlineData(3)]
+    public void Second_tap_on_a_poster_does_not_move_the_character(float pause)
     {
         var distances = Posters.Select(poster =>
         {
             GoTo(poster);
             var start = Character!.SceneObject!.Transform.Position;
             TapSheet(poster);
-            play.StepFor(0.2f);
+            play.StepFor(pause);
             TapSheet(poster);
             play.StepFor(1.5f);
             return Vector3.Distance(start, Character.SceneObject.Transform.Position);
         });
         Assert.All(distances, static distance => Assert.InRange(distance, 0, 0.1f));
+    }
+
+    /// <summary>The ground behind the board used to receive each touch that was too long for a tap.</summary>
+    [Fact]
+    public void Slow_taps_on_a_poster_do_not_move_the_character()
+    {
+        var poster = Posters[0];
+        GoTo(poster);
+        var start = Character!.SceneObject!.Transform.Position;
+        for (int i = 0; i < 2; i++)                          // the first tap colours the poster
+        {
+            play.Hand.Press(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
+            play.StepFor(0.5f);
+            Assert.True(poster.IsGraffitied);
+            play.Hand.Lift();
+            play.StepFor(1.5f);
+            Assert.InRange(Vector3.Distance(start, Character.SceneObject.Transform.Position), 0, 0.1f);
+        }
+    }
+
+    [Fact]
+    public void Music_box_in_front_of_a_coloured_poster_can_be_tapped()
+    {
+        var box = Objects.Find("MusicBox(Clone)")!.Get<Prop>()!;
+        var poster = Posters.MinBy(poster => Vector3.Distance(poster.Transform.Position, box.Transform.Position))!;
+        Tap(poster);
+        GoTo(poster);
+        int taps = 0;
+        box.TouchBegan += _ => taps++;
+        play.Hand.Tap(Play.PointOf(box.Object));
+        Assert.Equal((true, 1), (poster.IsGraffitied, taps));
     }
 
     /// <summary>The shimmer must not be lost, since the poster grants nothing more for 12 hours.</summary>

@@ -1,6 +1,7 @@
 using Kestry.Core;
 using Kestry.TouchInput;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Minigames.Posters;
 
@@ -22,6 +23,7 @@ public sealed class PosterInteractable : Component, ITouchable
     [Authored] private Vector2 _shimmerSpawnPointRect = Vector2.One;
 
     private TouchableComponent _touchable = null!;
+    private (Vector2 Point, double Time)? _press;            // the last touch, until it ends or has coloured the poster
     private PosterActivityManager? _activityManager;
     private bool _isInteractable = true;
 
@@ -40,7 +42,8 @@ public sealed class PosterInteractable : Component, ITouchable
     protected override void OnWake()
     {
         if (Object.Layer != Layers.Find(PosterLayer)) Log.Warning("PosterInteractable's gameobject.layer does not match PosterLayer constant.");
-        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, TapTimeout = TouchHandler.DefaultTapTimeout } };
+        // The poster keeps a touch until the finger moves away. Otherwise, a slow tap would send the character behind the board.
+        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, TapTimeout = float.PositiveInfinity } };
     }
 
     protected override void OnEnabled() => _touchable.RegisterTouchComponent(TouchPriority.High);
@@ -85,21 +88,42 @@ public sealed class PosterInteractable : Component, ITouchable
     // ---- Colouring ----
 
     /// <summary>
-    /// A coloured poster no longer reacts to touches. Only repeated taps right after the colouring are still accepted, so that they don't reach an
-    /// object behind the poster.
+    /// Also accepts taps that have no effect. Otherwise, a tap on a coloured poster would send the character behind it, or to an object there. But a tap on a
+    /// prop in front of a coloured poster is meant for that prop.
     /// </summary>
-    public bool OnTouchBegan(TouchEvent touch) => _isInteractable && (!IsGraffitied || TapDebounce.IsActiveFor(this));
+    public bool OnTouchBegan(TouchEvent touch)
+    {
+        bool hasEffect = _isInteractable && (!IsGraffitied || TapDebounce.IsActiveFor(this));
+        if (!hasEffect && this.IsBehind<Prop>(touch)) return false;
+        _press = (touch.Position, Clock.UnscaledTime);
+        return true;
+    }
+
     public void OnTouchMoved(TouchEvent touch) { }
 
     public void OnTouchEnded(TouchEvent touch)
     {
-        if (!_isInteractable || IsLost(touch) || Camera.Main is not { } camera) return;
-        int count = Physics.RaycastAll(camera.ScreenRay(touch.Position), _hits, mask: Layers.Mask(PosterLayer));
+        _press = null;
+        if (!IsLost(touch)) ColourAt(touch.Position);
+    }
+
+    /// <summary>Colours the poster during a long touch: small children press a picture and wait for something to happen.</summary>
+    protected override void Update()
+    {
+        if (_press is not var (point, time) || Clock.UnscaledTime - time < TouchHandler.DefaultTapTimeout) return;
+        _press = null;
+        ColourAt(point);
+    }
+
+    private void ColourAt(Vector2 point)
+    {
+        if (!_isInteractable || Camera.Main is not { } camera) return;
+        int count = Physics.RaycastAll(camera.ScreenRay(point), _hits, mask: Layers.Mask(PosterLayer));
         for (int i = 0; i < count; i++)
             if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) TapDebounce.Once(poster, poster.ColourOnce);
     }
 
-    /// <summary>True if the system has cancelled a touch. A touch that was only too long for a tap is cancelled, too, but still colours the poster.</summary>
+    /// <summary>True if the system has cancelled a touch. A touch that has moved too far for a tap is cancelled, too, but still colours the poster.</summary>
     private static bool IsLost(TouchEvent touch) =>
         touch.Phase == TouchPhase.Canceled && (Input.FindTouch(touch.FingerId) is { } current ? current.Phase == TouchPhase.Canceled : !Input.MouseHeld(0));
 
