@@ -20,6 +20,8 @@ public sealed class KeepInSight : Component
     private const float FadeOutSeconds = 0.2f, FadeInSeconds = 0.4f;
     private const float HoldSeconds = 0.5f;                 // an object stays faded for this time after it last hid the target, so that it does not flicker while the target walks past
     private const float WalkSeconds = 0.25f;                // an object fades in advance if it will hide the target this many seconds from now
+    // An object that the player has touched stays opaque for these seconds, and for as long as the target remains within this distance in metres.
+    private const float MinTouchSeconds = 3, MaxTouchDistance = 0.5f;
     private const float JumpDistance = 3;                   // metres; if the camera or the target moves farther in a single frame, objects fade immediately instead of gradually
     private const float MinTargetDistance = 0.35f;          // metres; an object this close to the target is beside it, and does not hide it
     private const float MinSize = 0.7f;                     // metres; smaller meshes are ignored, because they hide too little of the target
@@ -44,6 +46,7 @@ public sealed class KeepInSight : Component
 
     private readonly Dictionary<Renderer, Occluder> occluders = [];
     private readonly List<Occluder> fading = [];
+    private readonly Dictionary<Transform, (double EndTime, Vector3 Center)> touchedObjects = [];         // the centre of the target when the object was touched
     private readonly Vector3[] points = new Vector3[columns.Length * rows.Length];
     private Vector3 lastEye, lastCenter;
     private Transform? lastTarget;
@@ -90,6 +93,7 @@ public sealed class KeepInSight : Component
         all.Remove(this);
         occluders.Clear();
         fading.Clear();
+        touchedObjects.Clear();
         lastTarget = null;
     }
 
@@ -113,6 +117,23 @@ public sealed class KeepInSight : Component
         return isCutAway;
     }
 
+    /// <summary>Keeps an object opaque for a while although it hides the target, because the player is playing with it.</summary>
+    public void KeepOpaque(Transform touched)
+    {
+        touchedObjects[touched] = (Clock.Time + MinTouchSeconds, lastCenter);
+        foreach (var occluder in fading)
+            if (occluder.Root.IsChildOf(touched)) occluder.SecondsToHold = 0;
+    }
+
+    private bool IsKeptOpaque(Transform part)
+    {
+        foreach (var seat in Seats)
+            if (part.IsChildOf(seat)) return true;
+        foreach (var touched in touchedObjects.Keys)
+            if (part.IsChildOf(touched)) return true;
+        return false;
+    }
+
     // ---- Fading ----
 
     /// <summary>Finds the objects that hide a target, and fades them. Called in each frame after the cameras have moved.</summary>
@@ -133,6 +154,8 @@ public sealed class KeepInSight : Component
             (lastEye, lastCenter) = (eye, center);
             if (hasJumped)
                 foreach (var occluder in fading) occluder.SecondsToHold = 0;
+            foreach (var (touched, (endTime, centerAtTouch)) in touchedObjects)
+                if (touched.IsGone || Clock.Time >= endTime && Vector3.Distance(center, centerAtTouch) > MaxTouchDistance) touchedObjects.Remove(touched);
             // If the camera or the target has jumped, run all checks in this frame. Otherwise run one check per frame, alternately for the current position of
             // the target and for the position that it is walking to.
             for (int i = hasJumped ? shifts.Length * 2 : 1; i > 0; i--)
@@ -150,7 +173,7 @@ public sealed class KeepInSight : Component
 
     private void Fade(Occluder occluder, bool hasJumped)
     {
-        bool isHiding = occluder.SecondsToHold > 0 && !BelongsToSeat(occluder.Root);
+        bool isHiding = occluder.SecondsToHold > 0 && !IsKeptOpaque(occluder.Root);
         occluder.SecondsToHold -= Clock.Delta;
         float change = hasJumped ? 1 : Clock.Delta / (isHiding ? FadeOutSeconds : FadeInSeconds);
         occluder.Strength = Math.Clamp(occluder.Strength + (isHiding ? change : -change), 0, 1);
@@ -172,7 +195,7 @@ public sealed class KeepInSight : Component
             if (!Layers.Has(renderer.Object.Layer) || renderer is not MeshRenderer part) continue;
             var bounds = part.WorldBounds;
             if (Math.Max(bounds.Size.X, Math.Max(bounds.Size.Y, bounds.Size.Z)) < MinSize || bounds.Max.Y < lastCenter.Y + MinTopOffset || !IsNearSightline(bounds, sightline, maxFraction)) continue;
-            if (part.SharedMaterial is not { IsTransparent: false } || BelongsToTarget(part.Transform) || BelongsToSeat(part.Transform)) continue;
+            if (part.SharedMaterial is not { IsTransparent: false } || BelongsToTarget(part.Transform) || IsKeptOpaque(part.Transform)) continue;
             if (!occluders.TryGetValue(part, out var known))
             {
                 if (HidesTarget(part, maxFraction)) AddOccluder(part, target);
@@ -226,13 +249,6 @@ public sealed class KeepInSight : Component
         if (part.IsChildOf(Target!)) return true;
         foreach (var other in OtherTargets)
             if (part.IsChildOf(other)) return true;
-        return false;
-    }
-
-    private static bool BelongsToSeat(Transform part)
-    {
-        foreach (var seat in Seats)
-            if (part.IsChildOf(seat)) return true;
         return false;
     }
 

@@ -103,6 +103,21 @@ public sealed class KeepInSightTests : IDisposable
         Assert.Equal(0, sight.VisibilityOf(swing).Opacity);
     }
 
+    [Fact]
+    public void Touched_object_stays_opaque_until_the_target_has_moved()
+    {
+        var (box, wall) = (NewBlock(new(0, 0, -1), new(1, 1.4f, 1)), NewBlock(new(0, 0, -3), new(4, 3.5f, 0.3f)));
+        play.StepFor(0.1f);                                  // both have begun to fade
+        sight.KeepOpaque(box.Transform);
+        play.StepFor(0.4f);
+        Assert.Equal((1, 0), (sight.VisibilityOf(box).Opacity, sight.VisibilityOf(wall).Opacity));
+        play.StepFor(5);
+        Assert.Equal(1, sight.VisibilityOf(box).Opacity);
+        target.Position = new(0.6f, 0, 0);
+        play.StepFor(0.4f);
+        Assert.Equal(0, sight.VisibilityOf(box).Opacity);
+    }
+
     /// <summary>Otherwise an awning beside the camera would fill the edge of the image, although it hides no character.</summary>
     [Fact]
     public void Objects_farther_from_the_camera_fade_while_it_shows_several_targets()
