@@ -79,7 +79,12 @@ public class TouchableProp : Prop
 
     public TouchableComponent TouchableComponent => _touchableComponent ??= new(this, swallowsTouches: true) { TouchHandler = { TapTimeout = TouchHandler.DefaultTapTimeout } };
 
-    public override bool OnTouchBegan(TouchEvent touch) => !this.IsOccludedAt(touch) && base.OnTouchBegan(touch);
+    public override bool OnTouchBegan(TouchEvent touch)
+    {
+        if (this.IsOccludedAt(touch)) return false;
+        Camera.Main?.Get<KeepInSight>()?.KeepOpaque(Transform);
+        return base.OnTouchBegan(touch);
+    }
 
     protected override void OnEnabled() => Register(TouchableComponent, _touchPriority);
     protected override void OnDisabled() => Unregister(TouchableComponent);

@@ -43,6 +43,24 @@ public sealed class StagePropTests : IDisposable
         Assert.InRange(Vector3.Distance(Tansy.Position, destination), 0, 0.4f);
     }
 
+    /// <summary>A prop that hides the character fades. The music box used to vanish as soon as it played, and a crate while the player held it.</summary>
+    [Theory, InlineData("MusicBox1", 0, 1, false), InlineData("Crate6", 1.6f, 0.8f, true)]
+    public void Prop_in_front_of_the_character_stays_visible_while_the_player_uses_it(string name, float x, float z, bool isDragged)
+    {
+        var prop = FindProp(name);
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, prop.Position.WithY(0) + new Vector3(x, 0, z));
+        play.StepFor(2.5f);
+        var touch = Play.PointOf(prop.Object);
+        if (isDragged) play.Hand.Drag(touch, OnScreen(Tansy.Position), frames: 30);
+        else play.Hand.Tap(touch);
+        for (int i = 0; i < 240; i++)
+        {
+            play.Step();
+            Assert.All(prop.Object.AllInChildren<MeshRenderer>(), static part => Assert.Equal(1, Camera.Main!.Get<KeepInSight>()!.VisibilityOf(part).Opacity));
+        }
+        Assert.Equal(isDragged, prop.Get<AdventureModeProp>()?.IsHeld == true);
+    }
+
     [Fact]
     public void Character_still_reaches_a_chair_that_was_tapped_twice()
     {
