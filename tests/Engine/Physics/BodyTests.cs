@@ -134,6 +134,21 @@ public sealed class BodyTests
         }
     }
 
+    /// <summary>The gap is narrower than the crate, which used to tremble there forever.</summary>
+    [Fact]
+    public void Crate_wedged_between_two_walls_comes_to_rest()
+    {
+        using var play = new Play();
+        Ground();
+        foreach (int side in (int[])[-1, 1]) Box("Wall", new(side * 0.85f, 0.7f, 0), new(1, 1.4f, 3));
+        var crate = Box("Crate", new(0, 0.5f, 0), Vector3.One).Object.Add<Rigidbody>();
+        play.StepFor(3);
+        Assert.False(crate.IsAtRest);
+        play.StepUntil(() => crate.IsAtRest, seconds: 20);
+        play.StepFor(3);
+        Assert.True(crate.IsAtRest);
+    }
+
     [Fact]
     public void Pin_with_its_pivot_at_the_foot_stands_until_it_is_hit()
     {

@@ -15,6 +15,9 @@ internal sealed class Body
     private const float MaxPushSpeed = 20, MinBounceSpeed = 0.6f;
     // Metres and seconds. A body is stuck if it has kept moving for StuckTime, but has stayed within StuckDistance.
     private const float StuckDistance = 0.5f, StuckTime = 2;
+    private const float MaxStuckTime = 15;                   // seconds after which a stuck body comes to rest; a ball that rolls to and fro in a hollow needs less
+    // Radians per second and metres per second. Slower bodies count as being at rest.
+    private static readonly (float, float) restSpeeds = (0.2f, 0.05f), stuckRestSpeeds = (20, 3);
 
     private Vector3 center;                                 // centre of mass, relative to the object's position and rotation
     private Vector3 lastPosition, targetPosition;           // the centre of mass after the last physics step, and the position to which code has moved it since then
@@ -58,7 +61,7 @@ internal sealed class Body
         solver.MotionType = rigidbody is null ? MotionType.Static : rigidbody.Kinematic ? MotionType.Kinematic : MotionType.Dynamic;
         // Damping slows down rolling objects until they stop, as on felt or carpet. Without it they would roll forever.
         solver.Damping = (0.002f, 0.03f);                   // fractions of the linear and the angular velocity that are lost in each step
-        solver.DeactivationThreshold = (0.2f, 0.05f);       // radians per second and metres per second; slower bodies count as being at rest
+        solver.DeactivationThreshold = restSpeeds;
         // Deactivate bodies after a short time, because inactive bodies cost no time. A stage loads hundreds of objects, and nearly all of them are at rest
         // from the start.
         solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
@@ -164,6 +167,8 @@ internal sealed class Body
         lastMotionTime = Physics.Time;
         if (hasRested || Vector3.Distance(progressPosition, Solver.Position) > StuckDistance) (progressPosition, progressTime) = (Solver.Position, lastMotionTime);
         IsStuck = lastMotionTime - progressTime > StuckTime;
+        // For example, a ball that is caught by the thin rope of a railing would tremble and turn there forever. But a hanging object may swing.
+        Solver.DeactivationThreshold = lastMotionTime - progressTime > MaxStuckTime && Solver.Constraints.Count == 0 ? stuckRestSpeeds : restSpeeds;
     }
 
     /// <summary>Called when code has moved the object. The solver then moves the body to the new position during the next physics steps.</summary>
