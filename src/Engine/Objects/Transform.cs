@@ -71,7 +71,16 @@ public class Transform : Component
     }
 
     /// <summary>Where the object is drawn. Differs from <see cref="Position"/> while the object shakes or hops.</summary>
-    public Vector3 VisualPosition => LocalToWorld.Translation;
+    /// <remarks>Setting it changes only the distance from <see cref="Position"/> at which the object is drawn. This distance remains when the object moves.</remarks>
+    public Vector3 VisualPosition
+    {
+        get => LocalToWorld.Translation;
+        set
+        {
+            var offset = value - Position;
+            SetVisualOffset(OffsetKind.Position, Parent is null ? offset : Vector3.TransformNormal(offset, Parent.WorldToLocal));
+        }
+    }
     public Quaternion VisualRotation
     {
         get

@@ -73,6 +73,23 @@ internal sealed class JumpTween : Tween
     }
 }
 
+/// <summary>Reduces the visual offset of an object from a certain distance to zero.</summary>
+internal sealed class GlideTween : Tween
+{
+    private readonly Transform transform;
+    private readonly Vector3 startOffset;
+
+    public GlideTween(Transform transform, Vector3 from, float seconds) : base(transform, seconds)
+    {
+        this.transform = transform;
+        transform.VisualPosition = from;                    // already now, because the tween may only start in the next frame
+        startOffset = transform.GetVisualOffset(OffsetKind.Position);
+    }
+
+    private protected override void Apply(float progress) => transform.SetVisualOffset(OffsetKind.Position, startOffset * (1 - progress));
+    private protected override void OnKilled() => transform.SetVisualOffset(OffsetKind.Position, default);
+}
+
 /// <summary>Moves through points, in a straight line from each to the next.</summary>
 internal sealed class PathTween : Tween
 {

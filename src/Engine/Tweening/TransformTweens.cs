@@ -28,6 +28,11 @@ public static class TransformTweens
     public static Tween JumpLocalTo(this Transform transform, Vector3 to, float height, int jumps, float seconds) =>
         new JumpTween(transform, to, height, jumps, seconds, isLocal: true);
 
+    /// <summary>
+    /// Draws the object at another position, and lets it glide from there to its own. This is a visual offset: the object's own position doesn't change.
+    /// </summary>
+    public static Tween GlideFrom(this Transform transform, Vector3 position, float seconds) => new GlideTween(transform, position, seconds);
+
     /// <summary>Moves from the current position through all points, at constant speed.</summary>
     /// <param name="facesForward">Turns the object in the direction of its movement.</param>
     public static Tween MoveAlong(this Transform transform, IReadOnlyList<Vector3> points, float seconds, bool facesForward = false) =>

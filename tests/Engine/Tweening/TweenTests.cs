@@ -224,6 +224,25 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
+    public void Glide_starts_where_the_object_was_and_follows_the_object()
+    {
+        var parent = Objects.New("Parent").Transform;
+        (parent.LocalScale, parent.LocalEuler) = (new(2), new(0, 90, 0));
+        ball.SetParent(parent);
+        ball.Position = new(5, 0, 0);
+        ball.GlideFrom(Vector3.Zero, 0.5f);
+        Assert.Equal(5, ball.Position.X, 1e-4f);
+        Assert.Equal(0, ball.VisualPosition.Length(), 1e-4f);
+        for (float last = 5; last > 0; last = Vector3.Distance(ball.Position, ball.VisualPosition))
+        {
+            ball.Position += new Vector3(0, 0, 0.1f);
+            play.Step();
+            Assert.InRange(Vector3.Distance(ball.Position, ball.VisualPosition), 0, last - 1e-4f);
+        }
+        Assert.InRange(ball.Position.Z, 2.9f, 3.2f);
+    }
+
+    [Fact]
     public void Overlapping_turns_add_up_and_overlapping_punches_leave_no_offset()
     {
         ball.LocalScale = new(2);
