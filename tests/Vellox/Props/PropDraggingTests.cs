@@ -191,6 +191,31 @@ public sealed class PropDraggingTests : IDisposable
         Assert.InRange(crate.Transform.Position.Z, 2, 4);
     }
 
+    /// <summary>At each wall and each edge of a roof, props used to jump to the ground and back.</summary>
+    [Fact]
+    public void Prop_stays_under_the_finger_across_a_house_and_glides_to_the_ground()
+    {
+        CreateHouse();
+        float tolerance = 0.04f * Display.Main.RenderingSize.Y;
+        Vector2 finger = OnScreen(crate.Transform.Position + new Vector3(0, 0.35f, 0)), shown = OnScreen(crate.Transform.Position), grip = finger - shown;
+        play.Hand.Press(finger);
+        foreach (var target in (Vector3[])[new(-2, 0, 3.8f), new(-1, 2, 3.9f), new(0, 3, 5), new(2, 1, 3.9f)])
+            for (var (from, i) = (finger, 1); i <= 30; i++)
+            {
+                play.Hand.Move(finger = Vector2.Lerp(from, OnScreen(target) + grip, i / 30f));
+                shown = OnScreen(crate.Transform.VisualPosition);
+                Assert.InRange(Vector2.Distance(finger - shown, grip), 0, tolerance);
+            }
+        Input.Devices.Touches.Clear();
+        for (int i = 0; i < 30; i++)
+        {
+            play.Step();
+            Assert.InRange(Vector2.Distance(shown, shown = OnScreen(crate.Transform.VisualPosition)), 0, tolerance);
+        }
+        AssertAt(crate.Transform.VisualPosition, crate, 0.01f);
+        Assert.InRange(crate.Transform.Position.Y, -0.05f, 0.05f);
+    }
+
     /// <summary>The prop may have rolled behind the house, or may have been left there in an earlier session.</summary>
     [Fact]
     public void Prop_behind_a_house_moves_into_view()

@@ -42,7 +42,10 @@ public sealed class Momentum : Component
     {
         _isReleased = false;
         if (_prop!.IsOverFallZone || _velocity.Length() < MinSpeed || Get<Rigidbody>() is not { Kinematic: false } body) return;
+        var shown = Transform.VisualPosition;
+        Tweens.Kill(Transform);
         Transform.Position = _lastFreePosition;
+        Transform.GlideFrom(shown, Glide.GetDuration(Vector3.Distance(shown, _lastFreePosition)));
         body.Velocity = _velocity.Normalized() * Math.Min(_velocity.Length(), MaxSpeed);
     }
 }

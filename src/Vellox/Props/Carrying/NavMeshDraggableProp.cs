@@ -35,6 +35,8 @@ public class NavMeshDraggableProp : DraggableProp
     /// <summary>True over water or clouds. A prop that is released there falls in.</summary>
     public bool IsOverFallZone => _lastMovedRayHit is { Collider: null, Distance: > 0 };
     public bool HasValidPlacement { get; protected set; }
+    /// <summary>The side of an object at which the finger points, or null while the finger points at the ground or at the top of an object.</summary>
+    protected Hit? Wall { get; private set; }
 
     protected override void OnWake()
     {
@@ -117,14 +119,16 @@ public class NavMeshDraggableProp : DraggableProp
     protected Vector3 Lower(Vector3 position) => position - new Vector3(0, DragHeight, 0);
 
     /// <summary>The smallest box in world space that contains all active colliders of the prop and the position of its transform.</summary>
+    /// <remarks>The colliders of a prop that is drawn at another position are there, too. The box is not.</remarks>
     protected Box Body
     {
         get
         {
-            var body = new Box(Transform.Position, default);
+            var shown = Transform.VisualPosition;
+            var body = new Box(shown, default);
             foreach (var collider in Colliders)
                 if (collider != null && collider.IsActiveAndEnabled) body = body.Including(collider.Bounds);
-            return body;
+            return new(body.Center + Transform.Position - shown, body.Size);
         }
     }
 
@@ -139,9 +143,11 @@ public class NavMeshDraggableProp : DraggableProp
 
     private Hit? FindSurface(Ray ray)
     {
+        Wall = null;
         if (Nearest(ray) is not { } hit) return null;
         if (hit.Normal.Y >= MinGroundNormalY) return hit;
-        // The finger points at the side of a wall, not at its top. Use the ground in front of the wall.
+        // Use the ground in front of the wall.
+        Wall = hit;
         var away = Vector3.Normalize(hit.Normal.WithY(0) + new Vector3(1e-6f));
         var start = hit.Point + away * (Vector3.Dot(Vector3.Abs(away), Body.Extents) + 0.05f) + new Vector3(0, 0.1f, 0);
         return Nearest(new Ray(start, -Vector3.UnitY)) is { Normal.Y: >= MinGroundNormalY } ground ? ground : null;
