@@ -330,6 +330,25 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void Two_friends_released_over_one_seat_at_the_same_time_do_not_overlap()
+    {
+        var chair = PlaceProp("Furniture_Armchair_01", new(0, 0, 4));
+        EditModeProp[] friends = [PlaceProp("Character_Tansy", new(-3, 0, 2)), PlaceProp("Character_Garrow", new(3, 0, 2))];
+        var (grips, seat) = (friends.Select(Middle).ToArray(), OnScreen(new(0, 0.8f, 4)));
+        for (int i = 0; i <= 40; i++)
+        {
+            for (int finger = 0; finger < 2; finger++) Input.Devices.Touches[finger] = Vector2.Lerp(grips[finger], seat, i / 42f);
+            _play.Step();
+        }
+        Assert.All(friends, static friend => Assert.True(friend.IsHeld));
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        var standing = Assert.Single(friends, static friend => !IsSeated(friend));
+        Assert.InRange(Overlap(standing.Get<Collider>()!.Bounds, chair.Get<Collider>()!.Bounds), -10, 0.1f);
+        Assert.Single(chair.CharacterPropFurniture!.GetCharacterProps());
+    }
+
+    [Fact]
     public void Prop_that_is_dragged_out_of_a_tray_ignores_a_second_touch()
     {
         var stool = PlaceProp("Furniture_Stool_01", new(0, 0, 3));

@@ -219,7 +219,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     public override bool CanPlaceObjectAt(Vector3 position) => IsHeldOverSeat || !BlockNonAnchorPlacement && base.CanPlaceObjectAt(position);
 
-    private bool IsHeldOverSeat => !IsSeated && _furniture != null;
+    private bool IsHeldOverSeat => !IsSeated && _furniture != null && _furniture.HasOpenSlot();
 
     protected override bool IsSupported => IsSeated || IsHeldOverSeat || IsOnGround(Transform.Position - new Vector3(0, GetBottomOffset(), 0));
 
