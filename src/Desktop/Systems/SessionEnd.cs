@@ -9,11 +9,11 @@ internal static partial class SessionEnd
     private const int SaveTimeout = 5000;                   // milliseconds; then the program ends, even if saving hangs, for example because of the disk
 
     /// <summary>Ends the program without further cleanup: not even the window can be closed any more.</summary>
-    public static void SaveAndExit()
+    public static void SaveAndExit(int exitCode)
     {
         using var limit = new Timer(static _ => Exit(1), null, SaveTimeout, Timeout.Infinite);
         Window.RaiseSessionEnding();
-        Exit(0);
+        Exit(exitCode);
     }
 
     [LibraryImport("libc", EntryPoint = "_exit")] private static partial void Exit(int code);

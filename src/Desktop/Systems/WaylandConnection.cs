@@ -71,7 +71,7 @@ internal static unsafe partial class WaylandConnection
     {
         if (!IsLost || !Interlocked.Exchange(ref isCalling, false)) return;
         FrameLoop.BecomeMainThread();
-        SessionEnd.SaveAndExit();
+        SessionEnd.SaveAndExit(exitCode: 0);          // as when the main thread notices it
     }
 
     [LibraryImport(Library, EntryPoint = "wl_display_get_error")] private static partial int GetError(nint display);

@@ -36,7 +36,7 @@ internal static unsafe partial class XConnection
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int OnLost(nint display)
     {
-        SessionEnd.SaveAndExit();
+        SessionEnd.SaveAndExit(exitCode: 1);
         return 0;
     }
 
