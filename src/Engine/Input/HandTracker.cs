@@ -19,7 +19,7 @@ internal sealed partial class HandTracker
     // Seconds.
     private const double LandingTime = 0.15;                 // the fingers of a hand land within this time of one another
     private const double TapTime = 0.7;                      // a hand that has not moved for longer rests; small children tap slowly
-    private const double PressTime = 1.5;                    // a hand that presses a control loses its touch later than TapTime, because two children may play
+    private const double PauseTime = 1.5;                    // the same for its touch, if the hand has moved something or presses a control; the player may only have stopped to think
     private const double MaxPressTime = 5;                   // a hand that has not moved for longer was not meant to press anything
     // Relative to the height of the screen.
     private const float FingerDistance = 0.1f;               // between two fingers on the same object

@@ -251,9 +251,12 @@ public sealed class HandTrackerTests : IDisposable
         devices.MouseButtons[0] = false;
         Assert.Equal("1:Began 1:Canceled", recorder.Take());
         Drag(1, new(200, 0));
-        play.StepFor(2);                                     // longer than a player who moves something stops to think
+        play.StepFor(1);                                     // a player who moves something may stop to think
         Press(2, there);
-        Assert.Equal("1:Began 1:Moved 1:Canceled 2:Began", recorder.Take());
+        Lift(2);
+        Assert.Equal("1:Began 1:Moved 2:Began 2:Ended", recorder.Take());
+        play.StepFor(1);
+        Assert.Equal("1:Canceled", recorder.Take());
     }
 
     /// <summary>The player puts the second hand on what the first one is dragging, and lifts the first one.</summary>

@@ -22,6 +22,9 @@ public sealed class PosterInteractable : Component, ITouchable
     /// <summary>Width and height in metres of the area in which shimmer appears.</summary>
     [Authored] private Vector2 _shimmerSpawnPointRect = Vector2.One;
 
+    /// <summary>Longer than for taps on other objects, so that a slow tap doesn't send the character behind the board. Longer touches lead the character.</summary>
+    private const float MaxTapSeconds = 0.55f;
+
     private TouchableComponent _touchable = null!;
     private (Vector2 Point, double Time)? _press;            // the last touch, until it ends or has coloured the poster
     private PosterActivityManager? _activityManager;
@@ -42,8 +45,7 @@ public sealed class PosterInteractable : Component, ITouchable
     protected override void OnWake()
     {
         if (Object.Layer != Layers.Find(PosterLayer)) Log.Warning("PosterInteractable's gameobject.layer does not match PosterLayer constant.");
-        // The poster keeps a touch until the finger moves away. Otherwise, a slow tap would send the character behind the board.
-        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, TapTimeout = float.PositiveInfinity } };
+        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, TapTimeout = MaxTapSeconds } };
     }
 
     protected override void OnEnabled() => _touchable.RegisterTouchComponent(TouchPriority.High);
