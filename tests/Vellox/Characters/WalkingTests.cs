@@ -295,6 +295,25 @@ public sealed class WalkingTests : IDisposable
         Assert.InRange(Play.AllocatedBytes(() => play.Step(2)), 0, 0);
     }
 
+    /// <summary>The friend would otherwise hide what lies there, such as a hoofprint.</summary>
+    [Fact]
+    public void Friend_steps_aside_if_the_player_holds_a_touch_on_the_ground_beside_it()
+    {
+        play.ChangeCharacter("Garrow");
+        play.ChangeCharacter("Tansy");
+        var friend = CoreServices.Get<ICharactersService>()!.AllCharacters.First(character => character != tansy).GetCachedComponent<ICharacterNavigator>()!;
+        Navigator.SetPosition(new(-0.5f, 0, -1.9f));
+        friend.SetPosition(new(2.5f, 0, -1.9f));
+        var point = new Vector3(2.1f, 0, -2.3f);
+        for (int i = 0; i < 180; i++)
+        {
+            play.Hand.Press(ToScreen(point));                // the camera moves
+            play.Step();
+        }
+        play.Hand.Lift();
+        Assert.InRange(Vector3.Distance(Position, point), 0, 0.3f);
+    }
+
     [Fact]
     public void Tap_on_the_ground_moves_only_the_active_character()
     {

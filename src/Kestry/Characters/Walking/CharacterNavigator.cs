@@ -95,7 +95,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     /// <summary>
     /// Makes idle characters near the destination step aside. Otherwise, they could cover what the player wants to reach, such as a hoofprint or a gift.
     /// </summary>
-    private void ClearDestination(Vector3 destination)
+    public void ClearDestination(Vector3 destination)
     {
         foreach (var other in CoreServices.Get<ICharactersService>()?.AllCharacters ?? [])
         {

@@ -185,6 +185,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
     {
         if (navigator.Target is not { } target) return;
+        // Friends step aside. Anyone else stays, so the character stops before them.
+        if (navigator is CharacterNavigator { IsControllable: true } walker) walker.ClearDestination(point);
         point = navigator.Agent?.StopBefore(point) ?? point;
         var before = target.Position;
         target.IsMoving = isMoving;
