@@ -98,6 +98,7 @@ public sealed class CarouselTests : IDisposable
             foreach (var move in gesture.Split(", "))
                 _canvas.Hand.Move(at += new Vector2(0, move.EndsWith("up", StringComparison.Ordinal) ? 1 : -1) * float.Parse(move.Split(' ')[0]));
         _canvas.Hand.Lift();
+        _canvas.Play.StepFor(0.25f);                         // the finger may have left the screen by mistake
         Assert.Equal(expected, TakeEvents());
     }
 
