@@ -15,7 +15,6 @@ internal static unsafe partial class WaylandConnection
 {
     private const string Library = "libwayland-client.so.0";
     private const int CheckInterval = 1000;                 // milliseconds between two checks whether the main thread hangs
-
     private const int WakeInterval = 200;                   // milliseconds after which ShowWindow causes an event
 
     private static nint display;
@@ -48,8 +47,10 @@ internal static unsafe partial class WaylandConnection
                 DestroyQueue(queue);
             }
         }) { IsBackground = true };
+        if (!BeginCall()) return;
         if (display != 0) thread.Start();
         SDL_ShowWindow(window);
+        EndCall();
         isShown.Set();
     }
 
