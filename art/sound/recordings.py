@@ -5,12 +5,13 @@ import sound, voices
 
 
 def main(language, folder):
+    rows = [row for row in voices.lines() if row[1] == language]
+    if not rows:
+        sys.exit("There are no texts for " + language)
     missing = []
-    for file, spoken, speaker, text in voices.lines():
+    for file, _, speaker, text in rows:
         name = os.path.basename(file)[:-4]
         recording = f"{folder}/{name}.wav"
-        if spoken != language:
-            continue
         if not os.path.exists(recording):
             missing.append(name)
             continue
