@@ -182,6 +182,21 @@ public sealed class StagePropTests : IDisposable
         Assert.InRange((Tansy.Position - seat.Position).WithY(0).Length(), 0, 0.6f);
     }
 
+    /// <summary>It used to fly onto the seat, and to dance there.</summary>
+    [Fact]
+    public void Character_that_is_tapped_on_its_way_to_a_seat_stops_and_stays_on_the_ground()
+    {
+        var seat = FindProp("SquareBench");
+        PlayerNavigator.SetPosition(seat.ToWorld(new(0.6f, 0, 3)));
+        play.StepFor(2);
+        play.Hand.Tap(OnScreen(seat.Position + Up(0.5f)));
+        play.StepUntil(() => PlayerNavigator.Agent!.RemainingDistance < 1);
+        play.Hand.Tap(OnScreen(Tansy.Position + Up(0.55f)));
+        play.StepFor(3);
+        Assert.False(PlayerNavigator.IsOnAnchor);
+        Assert.InRange(Tansy.Position.Y, -0.1f, 0.1f);
+    }
+
     /// <summary>The character is walking up the step, hopping, or sitting.</summary>
     [Theory, InlineData(0), InlineData(0.4f), InlineData(0.9f), InlineData(1.8f)]
     public void Character_leaves_a_seat_at_any_time_and_returns_if_it_is_tapped_again(float seconds)

@@ -100,7 +100,11 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     {
         base.OnDestroyed();
         if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated -= OnCharacterActivated;
-        if (CharacterNavigator is { } navigator) navigator.DestinationUpdated -= CancelAnchoring;
+        if (CharacterNavigator is { } navigator)
+        {
+            navigator.DestinationUpdated -= CancelAnchoring;
+            navigator.Stopped -= CancelAnchoring;
+        }
         foreach (var slot in _characterSlots)
             if (slot.Character is { } character) PutOnGround(character);
         KeepInSight.Seats.Remove(Transform);
@@ -118,6 +122,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         _anchoringRequested = true;
         navigator.DestinationUpdated -= CancelAnchoring;
         navigator.DestinationUpdated += CancelAnchoring;
+        navigator.Stopped -= CancelAnchoring;
+        navigator.Stopped += CancelAnchoring;
         return true;
     }
 
@@ -131,8 +137,14 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private void CancelAnchoring(ICharacterNavigator navigator, Vector3 destination)
     {
-        if (destination == Goal) return;                     // the character was sitting on another seat, and has just started to walk to this one
+        if (destination != Goal) CancelAnchoring(navigator);     // otherwise, the character was sitting on another seat, and has just started to walk to this one
+    }
+
+    /// <summary>Also called when the character stops on its way, for example to laugh because it was tapped.</summary>
+    private void CancelAnchoring(ICharacterNavigator navigator)
+    {
         navigator.DestinationUpdated -= CancelAnchoring;
+        navigator.Stopped -= CancelAnchoring;
         _anchoringRequested = false;
         navigator.TryPopAgentSettings();
     }
