@@ -166,7 +166,11 @@ public sealed class StagePropTests : IDisposable
         play.StepFor(2);
         play.Hand.Tap(OnScreen(seat.Position + Up(0.5f)));
         var body = Tansy.Object.InChildren<Animator>()!;
-        play.StepUntil(() => MovementChecks.IsInOrEntering(body, "SitDown"), seconds: 5);
+        play.StepUntil(() =>
+        {
+            Assert.False(PlayerNavigator.IsOnAnchor && MovementChecks.IsInOrEntering(body, "HoofBrake"));       // on the step
+            return MovementChecks.IsInOrEntering(body, "SitDown");
+        }, seconds: 5);
         Assert.InRange((Tansy.Position - seat.Position).WithY(0).Length(), 0.8f, 1.4f);
 
         float ground = Tansy.Position.Y;
@@ -209,6 +213,9 @@ public sealed class StagePropTests : IDisposable
         play.StepFor(seconds);
         var destination = bench.ToWorld(new(0, 0, 4));
         PlayerNavigator.SetDestination(destination, overrideControlLock: false);
+        var before = Tansy.Position;
+        play.Step();
+        Assert.InRange(PlayerNavigator.Agent!.Velocity.Length(), 0, Vector3.Distance(Tansy.Position, before) / Clock.Delta + 0.1f);      // the character does not run on the spot
         play.StepFor(0.1f);
         // The character covers a part of the bench.
         play.Hand.Tap(new[] { -0.6f, 0, 0.6f }.Select(right => OnScreen(bench.ToWorld(new(right, 0.5f, 0)))).First(point => TouchManager.Instance.FindFirst(point)?.Transform == bench));

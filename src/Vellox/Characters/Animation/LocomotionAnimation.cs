@@ -23,7 +23,8 @@ public sealed class LocomotionAnimation : CharacterAnimation
     protected override void Update()
     {
         if (_agent == null) return;
-        if (_previousSpeedRatio >= _brakeSpeedThreshold && MainBodyAnimator is { } body && MovementChecks.IsBehind(Transform, _agent.Destination, _rearArcAngle)
+        // A disabled agent has no destination. Other code may be moving the character, for example up to a seat.
+        if (_agent.Enabled && _previousSpeedRatio >= _brakeSpeedThreshold && MainBodyAnimator is { } body && MovementChecks.IsBehind(Transform, _agent.Destination, _rearArcAngle)
             && !MovementChecks.IsInOrEntering(body, _brakeStateName)) body.SetTrigger(_brakeParameter);
 
         float ratio = _agent.Speed > 0 ? _agent.Velocity.Length() / _agent.Speed : 0;

@@ -226,6 +226,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
             whenDone();
             return;
         }
+        agent.Velocity = default;                            // the character may have been walking the other way; it now turns on the spot
         var last = body.Position;
         float length = Vector3.Distance(last, points[0]);
         for (int i = 1; i < points.Length; i++) length += Vector3.Distance(points[i - 1], points[i]);
