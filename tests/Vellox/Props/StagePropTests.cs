@@ -1,6 +1,7 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.TouchInput;
+using Kestry.Vellox.Markers;
 using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
@@ -184,6 +185,7 @@ public sealed class StagePropTests : IDisposable
             if (frame > FrameRate / 4 && velocity.WithY(0).Length() > 0.5f) Assert.InRange(before.Y - ground, 0.1f, 1);     // the character is in the air, and does not slide
         }
         Assert.InRange((Tansy.Position - seat.Position).WithY(0).Length(), 0, 0.6f);
+        Assert.False(seat.FindBelow("FreeSeat")!.Object.InChildren<MarkerTarget>()!.IsMarkersActive);
     }
 
     /// <summary>It used to fly onto the seat, and to dance there.</summary>

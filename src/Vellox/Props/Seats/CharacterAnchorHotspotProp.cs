@@ -364,8 +364,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     // ---- Marker ----
 
-    /// <summary>False during a tutorial, so that the marker does not distract the player.</summary>
-    private bool CanShowMarker => HasOpenSlot() && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
+    /// <summary>False while the player character is sitting here, and during a tutorial, so that the marker does not distract the player.</summary>
+    private bool CanShowMarker => HasOpenSlot() && !(GetActiveCharacterNavigator() is { } navigator && IsCharacterOnHotspot(navigator)) && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
 
     private void EnableMarker(ICharacterNavigator navigator)
     {
