@@ -117,4 +117,33 @@ public sealed class StageCharacterManagerTests
                 Assert.Equal(PathStatus.Complete, navigator.Path!.Status);
             }
     }
+
+    /// <summary>The picture used to jump from one character to the other.</summary>
+    [Theory, InlineData(0.4f), InlineData(1.2f)]
+    public void Camera_moves_smoothly_while_the_player_switches_to_and_fro(float secondsBetweenTaps)
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        play.ChangeCharacter("Garrow");
+        var friends = CoreServices.Get<ICharactersService>()!.AllCharacters.ToDictionary(static friend => friend.ID, static friend => friend.SceneObject!.Transform);
+        friends["Tansy"].Object.Get<Navigator>()!.Warp(new(-0.5f, 0, -2.5f));
+        friends["Garrow"].Object.Get<Navigator>()!.Warp(new(3.4f, 0, -2));
+        play.StepFor(4);
+
+        Vector3 before = Camera.Main!.Transform.Position, velocity = Vector3.Zero;
+        foreach (var name in (string[])["Tansy", "Garrow", "Tansy"])
+        {
+            int frame = 0;
+            for (double end = Clock.Time + secondsBetweenTaps; Clock.Time < end; frame++)
+            {
+                if (frame == 0) play.Hand.Press(Camera.Main.WorldToScreen(friends[name].Position + new Vector3(0, 0.6f, 0)).XY());
+                else if (frame == 1) play.Hand.Lift();
+                else play.Step();
+                var change = (Camera.Main.Transform.Position - before) / Clock.Delta - velocity;
+                (before, velocity) = (Camera.Main.Transform.Position, velocity + change);
+                Assert.InRange(change.Length(), 0, 2);        // metres per second
+            }
+            Assert.Equal(name, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID);
+        }
+    }
 }

@@ -8,12 +8,14 @@ namespace Kestry.Vellox.Cameras;
 public sealed partial class CameraBrainController
 {
     private Transform? _switchTarget;                       // null unless the camera is moving to a new character
+    private VirtualCamera? _previousSwitchCamera;           // takes turns with _characterSwitchCamera
 
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         if (character.SceneObject?.Transform is not { } target) return;
         if (Get<KeepInSight>() is { } sight) sight.Target = target;
         var previousZone = GetActiveZone();
+        if (_characterSwitchCamera is { Enabled: true } && UseRegularCharacterSwitching) ChangeSwitchCamera(_characterSwitchCamera);
         if (_characterSwitchCameraConfiner != null && previousZone != null) _characterSwitchCameraConfiner.Volume = previousZone.Confiner;
         if (_characterSwitchCamera == null) return;
         DelayCall.CancelWithTag(CharacterSwitchBlendTag);
@@ -34,6 +36,16 @@ public sealed partial class CameraBrainController
         });
     }
 
+    /// <summary>
+    /// Replaces the camera that is still moving to the previous character. If it jumped to the next one instead, the picture would jump, too.
+    /// </summary>
+    private void ChangeSwitchCamera(VirtualCamera current)
+    {
+        current.Enabled = false;
+        (_characterSwitchCamera, _previousSwitchCamera) = (_previousSwitchCamera ?? Objects.Copy(current, current.Transform.Parent), current);
+        _characterSwitchCameraConfiner = _characterSwitchCamera.Confiner;
+    }
+
     private void OnCharacterSwitchBlendCompleted(Transform target)
     {
         if (IsMissing(this)) return;
@@ -41,7 +53,11 @@ public sealed partial class CameraBrainController
         if (_characterSwitchCamera != null) _characterSwitchCamera.Enabled = false;
         if (IsMissing(target)) return;
         foreach (var zone in _cameraZones) zone.SetFollowTarget(target);
-        if (UseRegularCharacterSwitching && CoreServices.Get<ICameraService>()?.GetZoneContaining(target)?.VirtualCamera is { } camera) SwitchToVirtualCamera(camera);
+        if (UseRegularCharacterSwitching && CoreServices.Get<ICameraService>()?.GetZoneContaining(target)?.VirtualCamera is { } camera)
+        {
+            camera.InvalidatePrevious();                     // otherwise, the picture would sway, because this camera would still be coming from the previous character
+            SwitchToVirtualCamera(camera);
+        }
     }
 
     internal void InstantSwitchCameraToCharacter(ICharacter character)
