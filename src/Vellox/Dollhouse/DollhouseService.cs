@@ -37,7 +37,7 @@ public interface IDollhouseService
     /// <summary>True in edit mode, while the player furnishes the room.</summary>
     bool IsEnabled { get; }
     bool PaintingActive { get; set; }
-    /// <summary>True while a tile in a tray is pressed. Only one tile can be pressed at a time.</summary>
+    /// <summary>True while a tile in a tray is pressed. If several are, false as soon as one is released.</summary>
     bool IsDragging { get; set; }
     /// <summary>False while a prop from a tray is loading or being dragged.</summary>
     bool IsTrayInteractable { get; set; }

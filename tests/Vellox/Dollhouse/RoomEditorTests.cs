@@ -739,6 +739,22 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Empty(FindProps("Furniture_Sofa_01"));
     }
 
+    /// <summary>The player leans on the tray with one hand, and immediately begins to play with the other one.</summary>
+    [Theory, InlineData(0.3f), InlineData(0.9f)]
+    public void Finger_can_take_an_item_right_after_a_hand_has_come_to_rest_on_another_tile(float seconds)
+    {
+        Open("Furniture");
+        var tile = ScrollTo("Furniture", "Furniture_Sofa_01");
+        Input.Devices.Touches[1] = tile;
+        Press(2, tile - new Vector2(40, 30), seconds);
+        Press(3, Play.PointOf(Tray("Furniture").Items.First(static item => item.Id == "Furniture_SideTable_01").Object));
+        Drag(3, new(0, 250));
+        Lift(3);
+        Lift(2);
+        Lift(1);
+        Assert.Equal((1, 0), (FindProps("Furniture_SideTable_01").Length, FindProps("Furniture_Sofa_01").Length));
+    }
+
     [Fact]
     public void Cancelled_touch_on_a_tile_is_not_a_tap()
     {

@@ -143,6 +143,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     public void OnPointerDown(PointerEvent e)
     {
         _pointers.Add(e.PointerId);
+        Room?.IsDragging = false;                            // another tile must not block this one, because a hand may only rest on it
         SetPressedDown();
     }
 
@@ -157,19 +158,16 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     /// <summary>A press becomes a drag only if the finger moves along the tray. After a small movement up or down, it still counts as a tap.</summary>
     public void OnDrag(PointerEvent e)
     {
-        if (IsTouchHeld() || Math.Abs(e.Position.X - e.PressPosition.X) < e.System!.DragThreshold) return;
-        OnBeginDrag();
-        if (_isPressed) Room?.IsDragging = false;           // while this finger scrolls the tray, another one can press a tile
+        if (!IsTouchHeld() && Math.Abs(e.Position.X - e.PressPosition.X) >= e.System!.DragThreshold) OnBeginDrag();
     }
 
     internal override void EndPress()
     {
-        bool isScrolling = IsTouchHeld();
         base.EndPress();
         if (!_isPressed) return;
         _isPressed = false;
         _card!.LocalScale = Vector3.One;
-        if (!isScrolling) Room?.IsDragging = false;
+        Room?.IsDragging = false;
     }
 
     /// <summary>Makes the gift-wrapped tile of an unearned item rattle.</summary>
