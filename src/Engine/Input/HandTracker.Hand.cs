@@ -24,6 +24,8 @@ internal sealed partial class HandTracker
         public bool IsOnScreen => Fingers.Exists(static finger => !finger.IsLifted);
         public bool IsResting => HasRestedFor(TapTime);
         public bool HasRestedFor(double seconds) => Clock.UnscaledTime > LastActiveTime + seconds;
+        /// <summary>True if another finger that lands on the same object belongs to this hand. Players who change hands during a drag first stop for a moment.</summary>
+        public bool AcceptsFingers => State != HandState.Ignored && !HasRestedFor(HasMoved ? PauseTime : TapTime);
 
         public bool IsBeside(Finger next, float distance)
         {

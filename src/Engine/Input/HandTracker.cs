@@ -165,7 +165,7 @@ internal sealed partial class HandTracker
         {
             if (hand.FindPrevious(finger) is { } previous) previous.LandAgain(finger);
             else if (Clock.UnscaledTime <= hand.LastLandingTime + LandingTime && hand.IsBeside(finger, HandWidth)) LandTogether(hand, finger);
-            else if (hand.State != HandState.Ignored && !hand.IsResting && hand.IsBeside(finger, FingerDistance)) hand.Fingers.Add(finger);          // on the same object, which must not be pressed twice
+            else if (hand.AcceptsFingers && hand.IsBeside(finger, FingerDistance)) hand.Fingers.Add(finger);          // on the same object, which must not be pressed twice
             else continue;
             return;
         }

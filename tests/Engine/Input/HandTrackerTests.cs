@@ -260,11 +260,12 @@ public sealed class HandTrackerTests : IDisposable
     }
 
     /// <summary>The player puts the second hand on what the first one is dragging, and lifts the first one.</summary>
-    [Fact]
-    public void Second_hand_continues_a_drag_without_a_jump()
+    [Theory, InlineData(0), InlineData(1)]
+    public void Second_hand_continues_a_drag_without_a_jump(float pause)
     {
         Press(1, here);
         Drag(1, new(200, 0));
+        play.StepFor(pause);
         Press(2, here + new Vector2(230, 10));
         Lift(1);
         Assert.Equal(here + new Vector2(200, 0), Input.GetTouch(0).Position);
