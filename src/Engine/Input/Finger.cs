@@ -9,6 +9,7 @@ internal sealed class Finger(int id, Vector2 position)
 {
     // Seconds. A finger that leaves the screen for longer was lifted on purpose.
     private const double FastGap = 0.12, SlowGap = 0.2;
+    private const double RollTime = 0.1;                     // the longest movement of a finger or a palm that rolls while it is lifted
     private const float SmoothingTime = 0.1f;                // of the velocity
     // Relative to the height of the screen.
     private const float MaxError = 0.1f;                     // between the expected position and the one where a finger lands again
@@ -18,11 +19,14 @@ internal sealed class Finger(int id, Vector2 position)
 
     private Vector2 restingPosition = position;              // creeps towards the finger, and is never more than MinMovement away; so the distance tells movements from trembling
     private Vector2 velocity;                                // pixels per second
+    private double moveStartTime = Clock.UnscaledTime;       // of the latest movement
 
     /// <summary>The key in <see cref="InputDevices.Touches"/>. It changes when the finger lands again.</summary>
     public int Id { get; private set; } = id;
     public Vector2 Position { get; private set; } = position;
     public bool IsMoving { get; private set; }
+    /// <summary>True if the finger has been moving for longer than one that only rolls while it is lifted.</summary>
+    public bool IsMovingAway => IsMoving && Clock.UnscaledTime > moveStartTime + RollTime;
     /// <summary>Where the finger was before it moved.</summary>
     public Vector2 Origin { get; private set; } = position;
     /// <summary>When the finger last moved noticeably, or when it landed.</summary>
@@ -59,8 +63,10 @@ internal sealed class Finger(int id, Vector2 position)
     {
         Position = next;
         float height = Display.Main.RenderingSize.Y, distance = Vector2.Distance(restingPosition, next);
+        bool wasMoving = IsMoving || Clock.UnscaledTime <= LastMoveTime + RollTime;          // some screens report a new position only in every other frame
         IsMoving = distance > MinMovement * height;
-        if (IsMoving) (Origin, LastMoveTime) = (restingPosition, Clock.UnscaledTime);
+        if (IsMoving && !wasMoving) (Origin, moveStartTime) = (restingPosition, Clock.UnscaledTime);
+        if (IsMoving) LastMoveTime = Clock.UnscaledTime;
         float step = Math.Max(SlideSpeed * height * Clock.UnscaledDelta, distance - MinMovement * height);
         restingPosition = step < distance ? Vector2.Lerp(restingPosition, next, step / distance) : next;
     }
@@ -69,5 +75,10 @@ internal sealed class Finger(int id, Vector2 position)
     public bool IsContinuedBy(Finger next) =>
         IsLifted && !IsGone && (next.IsNear(Position, MaxError) || next.IsNear(Position + velocity * (float)(Clock.UnscaledTime - LiftTime!.Value), MaxError));
 
-    public void LandAgain(Finger next) => (Id, LiftTime, Position, restingPosition, IsMoving, LastMoveTime) = (next.Id, null, next.Position, next.Position, false, Clock.UnscaledTime);
+    public void LandAgain(Finger next)
+    {
+        (Id, LiftTime, IsMoving) = (next.Id, null, false);
+        Position = Origin = restingPosition = next.Position;
+        LastMoveTime = moveStartTime = Clock.UnscaledTime;
+    }
 }

@@ -104,7 +104,7 @@ internal sealed partial class HandTracker
         {
             if (finger.IsLifted) continue;
             finger.Follow(devices);
-            if (finger.IsMoving) moving ??= finger;
+            if (hand.State == HandState.Ignored ? finger.IsMovingAway : finger.IsMoving) moving ??= finger;
             if (finger.IsLifted) lifted = finger;
         }
         bool isCanceled = lifted is { IsCanceled: true };
@@ -113,7 +113,7 @@ internal sealed partial class HandTracker
             hand.MoveTouch(moving);
             if (hand.IsOver) End(hand, isCanceled || hand.WasLeftOnScreen ? TouchPhase.Canceled : TouchPhase.Ended);
         }
-        else if (moving is not null) Begin(hand, moving, moving.Origin);
+        else if (moving is { IsLifted: false }) Begin(hand, moving, moving.Origin);
         else if (hand.State == HandState.Waiting)
         {
             bool hasTapped = lifted is not null && !isCanceled && !hand.IsResting;

@@ -168,6 +168,24 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal("1:Began 1:Moved 1:Ended", recorder.Take());
     }
 
+    [Theory, InlineData(60), InlineData(15)]
+    public void Resting_hand_does_nothing_when_it_rolls_while_it_is_lifted(int frameRate)
+    {
+        Press(1, here, seconds: 1);
+        Press(2, there);
+        Lift(2);
+        play.StepFor(1);
+        recorder.Take();
+        for (int i = 0; i < frameRate / 15; i++)
+        {
+            devices.Touches[1] += new Vector2(0, 60f * 15 / frameRate);
+            if (i == frameRate / 15 - 1) devices.EndTouch(1);
+            play.Step(1, 1f / frameRate);
+        }
+        play.StepFor(0.3f);
+        Assert.Equal("", recorder.Take());
+    }
+
     /// <summary>Small children hold a tablet with one hand. Its thumb rests at the edge of the screen, or only brushes it.</summary>
     [Theory, InlineData(900, "1:Began 1:Ended"), InlineData(1270, "1:Began 1:Canceled 2:Began 2:Ended")]
     public void Thumb_at_the_edge_does_not_interrupt_a_finger_that_is_held_still(float x, string expected)
