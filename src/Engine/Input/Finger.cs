@@ -8,7 +8,8 @@ namespace Engine;
 internal sealed class Finger(int id, Vector2 position)
 {
     // Seconds. A finger that leaves the screen for longer was lifted on purpose.
-    private const double FastGap = 0.12, SlowGap = 0.2;
+    private const double SkipTime = 0.1;                     // for a finger that moves or leads something
+    private const double ShiftTime = 0.18;                   // for a finger of a resting hand
     private const double RollTime = 0.1;                     // the longest movement of a finger or a palm that rolls while it is lifted
     private const float SmoothingTime = 0.1f;                // of the velocity
     // Relative to the height of the screen.
@@ -40,7 +41,12 @@ internal sealed class Finger(int id, Vector2 position)
     /// <summary>True if the system has taken over the touch, for example for a gesture of its own.</summary>
     public bool IsCanceled => LiftTime == double.NegativeInfinity;
     /// <summary>True if the finger was lifted so long ago that it doesn't land again. Always true if it was cancelled.</summary>
-    public bool IsGone => Clock.UnscaledTime > LiftTime + (IsFast ? FastGap : SlowGap);
+    public bool IsGone => HasLeftFor(IsFast ? SkipTime : ShiftTime);
+    /// <summary>True if the finger was lifted so recently that it may only have skipped, as dry and wet fingers do.</summary>
+    public bool MayHaveSkipped => !HasLeftFor(SkipTime);
+
+    /// <remarks>Ignores the duration of the latest frame, because a finger that lands in this frame may have touched the screen at its beginning.</remarks>
+    private bool HasLeftFor(double seconds) => Clock.UnscaledTime - Clock.UnscaledDelta > LiftTime + seconds;
 
     /// <param name="distance">Relative to the height of the screen.</param>
     public bool IsNear(Vector2 other, float distance) => Vector2.Distance(Position, other) < distance * Display.Main.RenderingSize.Y;

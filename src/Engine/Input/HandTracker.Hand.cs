@@ -93,7 +93,7 @@ internal sealed partial class HandTracker
             // A hand that rests on a button would otherwise press it whenever it shifts. Only counts the time since the finger has landed, so that a player who hammers
             // on a button after a slow first tap doesn't have to wait.
             bool hasRestedOnControl = hasBegunOnControl && finger.LiftTime > finger.LastMoveTime + TapTime;
-            bool mayHaveSkipped = AllowsSkips && (!MayBeTap || finger.IsFast);               // other taps end at once
+            bool mayHaveSkipped = AllowsSkips && finger.MayHaveSkipped && (!MayBeTap || finger.IsFast);               // other taps end at once
             return hasRestedOnControl || mayHaveSkipped;
         }
 

@@ -310,6 +310,24 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal(expected, recorder.Take());
     }
 
+    /// <summary>The finger skips for 0.1 seconds. A slow computer may notice this later.</summary>
+    [Theory, InlineData(60), InlineData(15)]
+    public void Touch_that_allows_skips_continues_after_a_skip_and_ends_soon_after_the_finger_is_lifted(int frameRate)
+    {
+        float frame = 1f / frameRate;
+        Press(1, here);
+        Input.AllowSkips(1);
+        Drag(1, new(200, 0));
+        devices.EndTouch(1);
+        play.StepFor(0.1f, frame);
+        devices.Touches[2] = here + new Vector2(220, 0);
+        play.StepFor(1, frame);
+        Assert.Equal("1:Began 1:Moved", recorder.Take());
+        devices.EndTouch(2);
+        play.StepFor(0.1f + 2 * frame, frame);
+        Assert.Equal("1:Ended", recorder.Take());
+    }
+
     [Fact]
     public void Touch_that_holds_something_continues_while_another_hand_plays_and_ends_when_it_is_lifted()
     {
