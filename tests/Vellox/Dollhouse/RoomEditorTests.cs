@@ -756,6 +756,26 @@ public sealed class RoomEditorTests : IDisposable
     }
 
     [Fact]
+    public void Tray_still_accepts_taps_after_a_finger_has_scrolled_it_while_another_one_tapped()
+    {
+        Open("Furniture");
+        Press(1, TileOf("Furniture_Sofa_01"), 0.2f);
+        Press(2, TileOf("Furniture_SideTable_01"));
+        Drag(2, new(60, 0));
+        Lift(2);
+        Lift(1);
+        _play.StepFor(1);
+        foreach (var id in (string[])["Furniture_SideTable_01", "Furniture_CoffeeTable_01"])
+        {
+            _play.Hand.Tap(TileOf(id));
+            _play.StepFor(1);
+            Assert.Single(FindProps(id));
+        }
+
+        static Vector2 TileOf(string id) => Play.PointOf(Tray("Furniture").Items.First(item => item.Id == id).Object);
+    }
+
+    [Fact]
     public void Cancelled_touch_on_a_tile_is_not_a_tap()
     {
         Open("Furniture");

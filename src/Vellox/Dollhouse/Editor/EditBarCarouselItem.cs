@@ -158,7 +158,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     /// <summary>A press becomes a drag only if the finger moves along the tray. After a small movement up or down, it still counts as a tap.</summary>
     public void OnDrag(PointerEvent e)
     {
-        if (!IsTouchHeld() && Math.Abs(e.Position.X - e.PressPosition.X) >= e.System!.DragThreshold) OnBeginDrag();
+        if (_isPressed && !IsTouchHeld() && Math.Abs(e.Position.X - e.PressPosition.X) >= e.System!.DragThreshold) OnBeginDrag();
     }
 
     internal override void EndPress()
