@@ -70,7 +70,7 @@ public static class Input
     public static void AllowSkips(int touchId) => hands.AllowSkips(touchId);
 
     /// <summary>Returns whether a touch continues although no finger is on the screen, because one may land again.</summary>
-    internal static bool IsLifted(int touchId) => hands.IsLifted(touchId);
+    public static bool IsLifted(int touchId) => hands.IsLifted(touchId);
 
     public static Vector2 MousePosition { get; private set; }
     /// <summary>How far the wheel was turned, in notches; up is positive.</summary>

@@ -775,6 +775,25 @@ public sealed class RoomEditorTests : IDisposable
         static Vector2 TileOf(string id) => Play.PointOf(Tray("Furniture").Items.First(item => item.Id == id).Object);
     }
 
+    /// <summary>The fingers roll while they are lifted. The touch ends a moment later, because they may only have skipped.</summary>
+    [Fact]
+    public void Tap_with_two_rolling_fingers_takes_out_an_item()
+    {
+        Open("Furniture");
+        var tile = ScrollTo("Furniture", "Furniture_Sofa_01");
+        Input.Devices.Touches[1] = tile;
+        Press(2, tile + new Vector2(40, 0), 0.35f);
+        for (int i = 0; i < 4; i++)
+        {
+            Input.Devices.Touches[1] -= new Vector2(0, 10);
+            Press(2, Input.Devices.Touches[2] - new Vector2(0, 10), 1 / 60f);
+        }
+        Input.Devices.EndTouch(1);
+        Lift(2);
+        _play.StepFor(1);
+        Assert.Single(FindProps("Furniture_Sofa_01"));
+    }
+
     [Fact]
     public void Cancelled_touch_on_a_tile_is_not_a_tap()
     {

@@ -60,7 +60,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     internal void OnHoldTimeElapsed(ITimer timer)
     {
         timer.Completed -= OnHoldTimeElapsed;
-        if (_holdPointerEventData is { } press)
+        if (_holdPointerEventData is { } press && !Input.IsLifted(press.PointerId))
         {
             if (Input.FindTouch(press.PointerId) is { IsWholeHand: true }) press.EligibleForClick = false;              // a hand only rests on the tray, so lifting it is no tap either
             else
