@@ -19,14 +19,14 @@ internal sealed partial class HandTracker
     // Seconds.
     private const double LandingTime = 0.15;                 // the fingers of a hand land within this time of one another
     private const double TapTime = 0.7;                      // a hand that has not moved for longer rests; small children tap slowly
-    private const double PauseTime = 1.5;                    // the same for its touch, if the hand has moved something or presses a control; the player may only have stopped to think
+    private const double PauseTime = 1.5;                    // a hand that has moved something or presses a control keeps its touch for this long; the player may only have stopped to think
     private const double MaxPressTime = 5;                   // a hand that has not moved for longer was not meant to press anything
     // Relative to the height of the screen.
     private const float FingerDistance = 0.1f;               // between two fingers on the same object
     private const float SlapWidth = 0.15f;                   // between the first finger of a hand and another one that hits an object
     private const float PointingHeight = 0.1f;               // of a finger that points, above the thumb and the curled fingers
     private const float HandWidth = 0.25f;                   // between neighbouring fingers of a hand that lands
-    private const float EdgeWidth = 0.05f;                   // where a thumb touches the screen if the hand holds the tablet
+    private const float EdgeWidth = 0.05f;                   // where a thumb touches the screen if the hand grips the tablet
 
     private readonly List<Hand> hands = [];
     private double lastStart = double.NegativeInfinity;      // when a hand last began to play
