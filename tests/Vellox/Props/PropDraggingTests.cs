@@ -216,6 +216,23 @@ public sealed class PropDraggingTests : IDisposable
         Assert.InRange(crate.Transform.Position.Y, -0.05f, 0.05f);
     }
 
+    /// <summary>The prop used to jump to the end of its path, and then kept this distance from the finger.</summary>
+    [Fact]
+    public void Prop_picked_up_again_while_it_glides_stays_under_the_finger()
+    {
+        CreateHouse();
+        DragTo(crate, new(0, 2, 3.9f), release: false);
+        play.Hand.Lift();
+        play.Step(3);
+        var shown = crate.Transform.VisualPosition;
+        Assert.InRange(shown.Y, 1, 2);
+        var grip = OnScreen(shown + new Vector3(0, 0.35f, 0));
+        play.Hand.Drag(grip, grip + OnScreen(new(-3, 0, -3)) - OnScreen(shown), frames: 20);
+        play.Hand.Lift();
+        play.StepFor(1);
+        AssertAt(new(-3, 0, -3), crate, 0.2f);
+    }
+
     /// <summary>The prop may have rolled behind the house, or may have been left there in an earlier session.</summary>
     [Fact]
     public void Prop_behind_a_house_moves_into_view()

@@ -14,7 +14,7 @@ public sealed class DraggableComponent : BaseTouchComponent
 
     private Vector3 _startPosition;                          // the owner's position at the start of the drag, in world space
     private Vector3 _normal;                                 // normal of the plane in which the dragged object moves; zero if the object keeps its distance from the camera instead
-    private Vector2 _offSet;                                 // from the owner to the touch, in pixels
+    private Vector2 _offSet;                                 // from where the owner was drawn to the touch, in pixels
     private float _depth;                                    // the owner's distance from the camera, along the view direction
 
     public DraggableComponent(ITouchable owner) : base(owner, swallowsTouches: true, "The owner of a DraggableComponent must be a component.")
@@ -37,7 +37,7 @@ public sealed class DraggableComponent : BaseTouchComponent
     {
         if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } target || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
         _startPosition = target.Transform.Position;
-        var screenPosition = AssignedCamera.WorldToScreen(_startPosition);
+        var screenPosition = AssignedCamera.WorldToScreen(target.Transform.VisualPosition);
         (_offSet, _depth) = (touch.Position - screenPosition.XY(), screenPosition.Z);
         var forward = AssignedCamera.Transform.Forward;
         _normal = CombineAxes(Vector3.Zero, forward).Normalized();
