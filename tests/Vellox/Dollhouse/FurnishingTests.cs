@@ -409,6 +409,24 @@ public sealed class FurnishingTests : IDisposable
         AssertAt(new(-2, 0, 2), lamp);
     }
 
+    /// <summary>The lamp used to return to the table. If one of them was put into the chest instead, the trays remained hidden.</summary>
+    [Theory, InlineData(""), InlineData("lamp"), InlineData("table")]
+    public void Lamp_can_be_taken_off_a_table_that_another_player_drags(string returned)
+    {
+        var table = PlaceProp("Furniture_CoffeeTable_01", new(0, 0, 3));
+        var lamp = PlaceProp("Decor_DeskLamp_02", new(0, table.Get<Collider>()!.Bounds.Max.Y, 3));
+        var touch = new TouchEvent(7, Middle(table), default, 0, 1, TouchPhase.Moved);
+        table.SimulateOnTouchBegan(touch);
+        table.SimulateOnTouchMoved(touch);
+        Drag(lamp, new(-2, 0, 2), lift: false);
+        if (returned == "lamp") lamp.ReturnToInventory();
+        if (returned == "table") table.ReturnToInventory();
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        if (returned != "table") table.SimulateOnTouchEnded(touch);
+        if (returned != "lamp") AssertAt(new(-2, 0, 2), lamp);
+    }
+
     [Fact]
     public void Lamp_stays_on_its_table_while_the_table_glides_back()
     {

@@ -43,7 +43,15 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
     public void CarryAlong()
     {
         var table = OwnerProp.Transform;
-        for (int i = 0; i < _parentedProps.Count; i++)
-            if (_parentedProps[i] != null) _parentedProps[i].Transform.Place(table.Position + table.DirectionToWorld(_offsets[i].Position), table.Rotation * _offsets[i].Rotation);
+        for (int i = _parentedProps.Count - 1; i >= 0; i--)
+        {
+            var prop = _parentedProps[i];
+            if (prop != null && !prop.IsHeld) prop.Transform.Place(table.Position + table.DirectionToWorld(_offsets[i].Position), table.Rotation * _offsets[i].Rotation);
+            else                                             // another player has taken the prop off the table
+            {
+                _parentedProps.RemoveAt(i);
+                _offsets.RemoveAt(i);
+            }
+        }
     }
 }
