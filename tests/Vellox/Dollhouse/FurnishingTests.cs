@@ -451,10 +451,10 @@ public sealed class FurnishingTests : IDisposable
     {
         var (sofa, tansy) = (PlaceProp("Furniture_Sofa_01", new(0, 0, 4)), PlaceProp("Character_Tansy", new(-2, 0, 1.5f)));
         Drag(tansy, new(0.6f, 0.5f, 3.8f), lift: false);
-        Assert.True(IsOutlined());
+        Assert.True(IsOutlined(sofa));
         _play.Hand.Lift();
         _play.StepFor(0.5f);
-        Assert.False(IsOutlined());
+        Assert.False(IsOutlined(sofa));
         var seat = sofa.Transform.Find("Seat3")!;
         AssertAt(seat.Position, tansy, 0.01f);
 
@@ -480,8 +480,21 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Tap(Middle(tansy));
         _play.StepFor(0.5f);
         Assert.True(animator.Current(0).Is("HappyDance"));
+    }
 
-        bool IsOutlined() => sofa.Object.AllInChildren<MeshRenderer>().All(static part => Array.Exists(part.SharedMaterials, static material => material?.Shader == Shader.OutlineFill));
+    private static bool IsOutlined(EditModeProp prop) =>
+        prop.Object.AllInChildren<MeshRenderer>().All(static part => Array.Exists(part.SharedMaterials, static material => material?.Shader == Shader.OutlineFill));
+
+    /// <summary>The sofa is behind the chest.</summary>
+    [Fact]
+    public void Sofa_is_no_longer_outlined_when_the_character_over_it_returns_to_its_tray()
+    {
+        var (sofa, tansy) = (PlaceProp("Furniture_Sofa_01", new(0, 0, 4)), PlaceProp("Character_Tansy", new(-2, 0, 1.5f)));
+        Drag(tansy, new(0.6f, 0.5f, 3.8f), lift: false);
+        Assert.True(IsOutlined(sofa));
+        tansy.ReturnToInventory();
+        _play.Hand.Lift();
+        Assert.False(IsOutlined(sofa));
     }
 
     /// <summary>The collider of the sofa is a box, which also covers the empty space above its arms.</summary>

@@ -88,6 +88,12 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     public bool BlockNonAnchorPlacement { get; set => field = IsPreventRedTint = value; }
     public bool IsSeated { get; private set; }
 
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        if (!IsSeated && _furniture != null) _furniture.EnableHighlightEffects(false);           // the character was put into the chest, which covered a seat
+    }
+
     // ---- Dragging ----
 
     protected override void OnPickedUp()
