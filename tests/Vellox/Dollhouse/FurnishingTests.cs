@@ -122,7 +122,7 @@ public sealed class FurnishingTests : IDisposable
         Assert.False(prop.HasValidPlacement);
         shown = OnScreen(prop.Model.VisualPosition);
         Input.Devices.Touches.Clear();
-        for (int i = 0; i < 40; i++) Step(0);
+        for (int i = 0; i < 50; i++) Step(0);
         Assert.Equal(prop.Transform.Position, prop.Model.Position);
 
         void Step(float fingerMovement)
@@ -130,6 +130,19 @@ public sealed class FurnishingTests : IDisposable
             _play.Step();
             Assert.InRange(Vector2.Distance(shown, shown = OnScreen(prop.Model.VisualPosition)), 0, fingerMovement + tolerance);
         }
+    }
+
+    /// <summary>A dry finger leaves the screen for a moment. It used to drop the stool, and to pick up the sofa behind it.</summary>
+    [Fact]
+    public void Prop_is_not_dropped_if_the_finger_skips()
+    {
+        var (sofa, stool) = (PlaceProp("Furniture_Sofa_01", new(0, 0, 4)), PlaceProp("Furniture_Stool_01", new(-2, 0, 1.5f)));
+        var grip = Middle(stool);
+        _play.Hand.DragWithSkips(grip, grip + OnScreen(new(2, 0, 4.6f)) - OnScreen(stool.Transform.Position), frames: 40, 20);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        AssertAt(new(2, 0, 4.6f), stool);
+        AssertAt(new(0, 0, 4), sofa);
     }
 
     /// <summary>The friend used to turn away from the chair and back before it moved.</summary>
@@ -298,6 +311,7 @@ public sealed class FurnishingTests : IDisposable
         Assert.False(stool.HasValidPlacement);
         Assert.True(stool.Get<Collider>()!.IsTrigger);
         _play.Hand.Lift();
+        _play.StepUntil(() => !stool.IsHeld, seconds: 0.2f);
         AssertAt(new(-2, 0, 1.5f), stool);
         Assert.False(stool.Get<Collider>()!.IsTrigger);
         AssertAt(new(0, 0, 4), sofa);
@@ -436,6 +450,7 @@ public sealed class FurnishingTests : IDisposable
         Drag(table, sofa.Transform.Position with { Y = sofa.Get<Collider>()!.Bounds.Max.Y }, lift: false);
         _play.StepFor(0.5f);
         _play.Hand.Lift();
+        _play.StepUntil(() => !table.IsHeld, seconds: 0.2f);
         AssertAt(new(-2, 0, 2), table);
         Assert.InRange(Vector3.Distance(table.Transform.Position, table.Model!.Position), 1, 4);
         for (int i = 0; i < 40; i++)
@@ -599,7 +614,7 @@ public sealed class FurnishingTests : IDisposable
         Drag(brisa, new(0, 0.5f, 3), lift: false);
         _play.StepFor(1);
         _play.Hand.Lift();
-        _play.StepFor(0.8f);
+        _play.StepFor(1);
         Assert.Equal(1, eye.Color.A);
         _play.StepUntil(() => eye.Color.A < 0.8f);           // the eye fades out for a moment when it blinks
         _play.StepUntil(() => eye.Color.A == 1);

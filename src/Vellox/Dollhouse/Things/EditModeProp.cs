@@ -177,6 +177,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             Refuse();
             return;
         }
+        Input.AllowSkips(_press.FingerId);
         OnPickedUp();
         base.OnTouchBegan(_press);
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(Transform);
