@@ -252,13 +252,13 @@ def landing(content_folder, sizes):
         for part in (*top["children"], leg):
             part["name"] = part["name"].removeprefix(name)         # the same names for all friends, so that they can share the clip of their laugh
         touch = {"name": "Touch", "layer": "UI", "rect": {"Pivot": [.5, 0], "AnchoredPosition": [0, 0], "SizeDelta": [170, 300]}, "components": [
-            {"type": "KUIImage", "Color": "FFFFFF00"}, {"type": "KUIButton", "ClickOnDrag": True, "Transition": "None", "Click": [{"target": f"#{name}:ClipPlayer", "method": "Play", "argument": "LandingLaugh"}]},
+            {"type": "KUIImage", "Color": "FFFFFF00"}, {"type": "KUIButton", "ClickOnDrag": True, "Transition": "None", "Click": [{"target": f"#{name}:ClipPlayer", "method": "PlayToEnd", "argument": "LandingLaugh"}]},
             {"type": "SoundButtonEffect", "_releasedSoundEffect": f"Audio/SFX/Laugh{name}"}]}
         body = piece(name, feet)
         body["name"] = "Body"
         friends.append(group(name, [n * unit for n in feet], [group("Hop", (0, 0), [body, leg, top]), touch], [player(f"Landing{name}", "LandingLaugh")]))
         clip(content_folder / f"Animation/Landing{name}.asset.json", f"{name} waits for somebody to play with.", length, idle(length, waves, blinks, ear, flick), LOOPS)
-    clip(content_folder / "Animation/LandingLaugh.asset.json", "Two hops for joy, with eyes shut and ears flying.", 1.4, laugh(), '"Events": [{"Method": "PlayAutomatic", "Time": 1.4}], ')
+    clip(content_folder / "Animation/LandingLaugh.asset.json", "A hop for joy, with eyes shut and ears flying.", 1.4, laugh(), '"Events": [{"Method": "PlayAutomatic", "Time": 1.4}], ')
 
     template(content_folder / "Interface/LandingPicture.template.json", "LandingPicture", [
         full("Bay", "Sprites/Opening/LandingBay", sizes["LandingBay"]), group("Sky", (0, 0), sky, [player("LandingSky")]), group("Sea", (0, 0), sea, [player("LandingSea")]),
@@ -291,29 +291,34 @@ def idle(length, waves, blinks, ear, flick):
 
 
 def laugh():
-    flaps = [(i * .12, (0, 26)[i % 2]) for i in range(11)]
+    flaps = [(i * .2, (0, 22)[i % 2]) for i in range(7)]
     return [
-        {"Path": "Hop", "Ease": "InOutSine", "keys": [[0, 0, 0], [.1, 0, -3], [.3, 0, 34], [.5, 0, 0], [.56, 0, -2], [.74, 0, 24], [.92, 0, 0], [1.4, 0, 0]]},
-        {"Path": "Hop", "Property": "scale", "Ease": "InOutSine", "keys": [[0, 1, 1, 1], [.1, 1.05, .93, 1], [.3, .98, 1.04, 1], [.5, 1.05, .94, 1], [.74, .99, 1.02, 1], [.94, 1.03, .97, 1], [1.1, 1, 1, 1]]},
+        {"Path": "Hop", "Ease": "InOutSine", "keys": [[0, 0, 0], [.12, 0, -3], [.45, 0, 34], [.78, 0, 0], [1.4, 0, 0]]},
+        {"Path": "Hop", "Property": "scale", "Ease": "InOutSine", "keys": [[0, 1, 1, 1], [.12, 1.04, .95, 1], [.45, .98, 1.03, 1], [.8, 1.04, .95, 1], [1.1, 1, 1, 1]]},
         shows("Hop/Top/Head", (0, 0)), shows("Hop/Top/Blink", (0, 0)), shows("Hop/Top/Laugh", (0, 1)),
-        turns("Hop/Top", (0, 0), (.2, 6), (.45, -5), (.7, 6), (.95, -4), (1.4, 0)), turns("Hop/Leg", *((i * .14, (0, 18)[i % 2]) for i in range(9)), (1.4, 0)),
+        turns("Hop/Top", (0, 0), (.45, 5), (.95, -4), (1.4, 0)), turns("Hop/Leg", *((i * .14, (0, 18)[i % 2]) for i in range(9)), (1.4, 0)),
         turns("Hop/Top/EarL", *flaps, (1.4, 0)), turns("Hop/Top/EarR", *((at, -turn) for at, turn in flaps), (1.4, 0))]
 
 
-def sail(folder, parts, far=1000):
-    """The animations of the loading screen: it rises, sways, and sinks."""
+def sail(folder, parts, below=-620, length=.75):
+    """The animations of the loading screen: it rises, sways, and sinks.
+
+    The waves rise in the first two thirds of their clip, and sink in the last two thirds of the other one. Otherwise, both would happen within a second if loading is fast, and the screen would flash.
+    """
 
     def track(part, ease, *keys):
         wait = keys[:1] if keys[0][0] == 0 else [(0, *keys[0][1:]), keys[0]]
         path = [[round(n, 2) for n in (*key, 0)] for key in (*wait, *keys[1:])]
         return {"Path": part, "Property": "position", "Ease": ease, "keys": path}
 
-    last = len(parts) - 1
-    clip(folder / "LoadingSeaIn.asset.json", "The waves come, the farthest first.", .65,
-         [track(name, "OutCubic", (.02 * i, x, y - far), (.02 * i + .5, x, y)) for i, (name, x, y) in enumerate(parts)])
-    clip(folder / "LoadingSeaOut.asset.json", "The waves go, the nearest first.", .65,
-         [track(name, "InCubic", (.03 * (last - i), x, y), (.03 * (last - i) + .45, x, y - far))
-          for i, (name, x, y) in enumerate(parts)])
+    times = []
+    for name, _, y in parts:
+        begin = .14 if name == "LoadingBoat" else .04 * (6 - int(name[-1]))
+        times.append((begin, begin + .3 * ((y - below) / 920) ** .5))
+    clip(folder / "LoadingSeaIn.asset.json", "The waves come, the nearest first, so that each of the others rises behind it. If they crossed the screen one after the other, it would flash.", length,
+         [track(name, "OutQuad", (begin, x, below), (arrival, x, y)) for (name, x, y), (begin, arrival) in zip(parts, times)])
+    clip(folder / "LoadingSeaOut.asset.json", "The waves go, the farthest first.", length,
+         [track(name, "InQuad", (length - arrival, x, y), (length - begin, x, below)) for (name, x, y), (begin, arrival) in zip(parts, times)])
     sway = []
     for i, (name, x, y) in enumerate(parts):
         aside, up, down = (5, 12, 10) if name == "LoadingBoat" else ((16 + 4 * i) * (i % 2 * 2 - 1), 4, -4)

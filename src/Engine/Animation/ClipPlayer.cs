@@ -41,6 +41,12 @@ public sealed class ClipPlayer : Component
         state.Begin();
     }
 
+    /// <summary>Plays a clip, unless it is already playing. For buttons: if every tap of a child who drums on them started the clip again, it would flash.</summary>
+    public void PlayToEnd(string name)
+    {
+        if (playing is null || !ReferenceEquals(playing, State(name))) Play(name);
+    }
+
     /// <summary>Plays the <see cref="Automatic"/> clip, for example after another one has ended.</summary>
     public void PlayAutomatic() => Play(Automatic);
 
