@@ -5,7 +5,7 @@ from clouds import TINTS
 from garden import apart, free
 from glb import trim
 from motion import ANSWERS, HERE, MOTIONS, part, spin, sway, whole
-from places import tower
+from places import SAILS, tower
 from props import *
 
 # ---- far below ----------------------------------------------------------------------------------------------------
@@ -222,7 +222,7 @@ MOTIONS["WindOrgan"] = part(3, "ribbons", (0, .05, 2.5), sway((6, 5, 14)))
 ANSWERS["WindOrgan"] = {"Play": (2.2, {"ribbons": lambda t: ((14 * sin(10 * pi * t) * sin(pi * t), -24 * sin(pi * t), 30 * sin(8 * pi * t) * sin(pi * t)), (0, 0, .16 * sin(pi * t)))})}
 
 
-def whirl(height=2.4, tones=("coral", "honey", "teal", "cream")):
+def whirl(height=2.4, tones=SAILS):
     """A windwheel that spins when it is tapped, or when a friend comes near."""
     blade = [(0, 0), (.66, .02), (.46, .36), (.1, .2)]
     wheel = [cutout(blade, .025, tones[i % 4], PAPER, 0).turn(x=12).turn(y=i * 45) for i in range(8)]

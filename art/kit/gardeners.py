@@ -536,7 +536,7 @@ def sprinkler():
 
 
 MOTIONS["Sprinkler"] = part(5, "head", (0, 0, .45), lambda t: ((0, 0, -360 * t), HERE))
-ANSWERS["Sprinkler"] = {"Spray": (2.4, {"head": lambda t: ((0, 0, -1080 * t), (0, 0, .35 * sin(pi * t)))})}
+ANSWERS["Sprinkler"] = {"Spray": (2.4, {"head": lambda t: ((0, 0, -540 * t), (0, 0, .35 * sin(pi * t)))})}
 
 
 def ladybirds(count=6):

@@ -151,7 +151,7 @@ public class Narration : Component
         if (target != null && _wobble is not { IsAlive: true }) _wobble = Wobble(target);
     }
 
-    protected virtual Tween Wobble(Transform target) => target.PunchRotation(new(0, 0, 9), 1.2f, vibrato: 6);
+    protected virtual Tween Wobble(Transform target) => target.PunchRotation(new(0, 0, 8), 1.2f, vibrato: 4);
 
     /// <summary>Plays a voiceover after those that are already waiting.</summary>
     protected void SayLater(VoiceoverResource? voiceover)

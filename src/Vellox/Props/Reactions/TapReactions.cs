@@ -72,6 +72,9 @@ namespace Kestry.Vellox.Props
     /// <summary>Plays particles when the prop is tapped. With <c>_toggleParticles</c>, they continue until the next tap.</summary>
     public sealed class TapPropParticles : TapReaction
     {
+        /// <summary>Seconds between two bursts. If a child drums on the prop, a dense cloud of particles would flash, which can cause seizures.</summary>
+        private const float MinInterval = 0.35f;
+
         [Authored] private bool _toggleParticles = false;
         [Authored] private ParticleSystem? _particles = null;
         private bool _isPlaying;
@@ -87,7 +90,7 @@ namespace Kestry.Vellox.Props
         {
             if (_particles == null) return;
             if (_toggleParticles) TapDebounce.Once(this, Toggle);
-            else _particles.Play();
+            else if (!_particles.IsEmitting || _particles.Time >= MinInterval) _particles.Play();
         }
 
         private void Toggle()
