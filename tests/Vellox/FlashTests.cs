@@ -19,19 +19,26 @@ namespace Kestry.Vellox.Tests;
 public sealed class FlashTests : IDisposable
 {
     private const float MaxFlashes = 3;
-    private const int PartsPerSide = 3;
+    private const float FrameTime = 1 / 60f;                 // as on a monitor: with fewer frames per second, fast movements seem to flash less
+    private const int FramesBetweenTaps = 8;                 // a child drums with both hands
 
     private readonly Play play = new();
     private readonly Texture frame = new();
-    private Window window = new(480, 360, "Flashes", isHidden: true);
+    private Window window;
     private FlashMeter meter = new();
-    private float frameTime = 1 / 30f;
 
     public FlashTests()
     {
         Quality.Set(0);
-        Device.GraphicsCard = null;                          // otherwise, the game would first measure how fast it is
+        window = OpenWindow(480, 360);
+    }
+
+    private static Window OpenWindow(int width, int height)
+    {
+        var window = new Window(width, height, "Flashes", isHidden: true);
+        Device.GraphicsCard = null;                          // otherwise, the game would first measure for a minute how fast it is
         FrameLoop.Draw = null;                               // draws only what is measured
+        return window;
     }
 
     public void Dispose()
@@ -48,7 +55,7 @@ public sealed class FlashTests : IDisposable
             window.Painter.Read(null, frame);
             meter.Add(frame, Clock.UnscaledTime);
             return until();
-        }, seconds, frameTime);
+        }, seconds, FrameTime);
         FrameLoop.Draw = null;
     }
 
@@ -66,22 +73,23 @@ public sealed class FlashTests : IDisposable
     public void Tapped_props_do_not_flash()
     {
         var props = LoadTemplates(Files.Below("Props")).Where(static prop => prop.Get<Prop>() is not null);
-        Assert.Empty(FindFlashing(props, isOnScreen: false, static prop => prop.Get<Prop>()!.OnTouchBegan(default)));
+        Assert.Empty(FindFlashing(props, CreateOutdoorCamera(), static prop => prop.Get<Prop>()!.OnTouchBegan(default), FramesBetweenTaps));
     }
 
-    [Fact]
-    public void Tapped_furniture_does_not_flash()
+    /// <summary>Characters are measured from the distance at which they appear outdoors. From nearby, every movement of a face would count as flashing.</summary>
+    [Theory, InlineData(false), InlineData(true)]
+    public void Tapped_furniture_does_not_flash(bool isCharacter)
     {
         var room = new DollhouseService();
         CoreServices.Set<IDollhouseService>(room);
         room.SetStatus(true);
-        var furniture = LoadTemplates(Files.Below("Room/Items"));
-        Assert.Empty(FindFlashing(furniture, isOnScreen: false, static item =>
+        var furniture = LoadTemplates(Files.Below("Room/Items")).Where(item => item.Get<EditModeProp>() is ICharacterFigure == isCharacter);
+        Assert.Empty(FindFlashing(furniture, isCharacter ? CreateOutdoorCamera() : CreateCamera(distance: 5, pitch: 14.3f), static item =>
         {
             var prop = item.Get<EditModeProp>()!;
             prop.OnTouchBegan(default);
             prop.OnTouchEnded(new TouchEvent { Phase = TouchPhase.Ended });
-        }));
+        }, framesBetweenStarts: 36));                        // the room ignores faster taps
     }
 
     [Theory, InlineData(false), InlineData(true)]
@@ -89,40 +97,51 @@ public sealed class FlashTests : IDisposable
     {
         var particles = LoadTemplates(Files.All)
             .SelectMany(static template => template.AllInChildren<ParticleSystem>(inactive: true)).Select(static particles => particles.Object).Where(particles => particles.Layer != 0 == isOnScreen);
-        Assert.Empty(FindFlashing(particles, isOnScreen, static particles => particles.Get<ParticleSystem>()!.Play()));
+        var camera = isOnScreen ? CreateCamera(distance: 600, pitch: 0) : CreateOutdoorCamera();
+        (camera.Orthographic, camera.OrthographicSize) = (isOnScreen, 384);
+        Assert.Empty(FindFlashing(particles, camera, static particles => particles.Get<ParticleSystem>()!.Play()));
     }
 
-    /// <summary>
-    /// Measures nine copies at a time. Each has a camera of its own and fills a ninth of the image, which is as much as the eyes see sharply in the game.
-    /// </summary>
-    private List<string> FindFlashing(IEnumerable<SceneObject> templates, bool isOnScreen, Action<SceneObject> start)
+    /// <summary>Measures each object for three seconds, as large as it appears in the game.</summary>
+    /// <param name="start">Called at the beginning, and again whenever this number of frames has passed.</param>
+    private List<string> FindFlashing(IEnumerable<SceneObject> templates, Camera camera, Action<SceneObject> start, int framesBetweenStarts = int.MaxValue)
     {
         Objects.New("Light").Add<SceneLighting>();
-        var cameras = Enumerable.Range(0, PartsPerSide * PartsPerSide).Select(i => CreateCamera(i, isOnScreen)).ToArray();
+        var offset = camera.Transform.Position;
         List<string> flashing = [];
-        foreach (var chunk in templates.Chunk(cameras.Length))
+        foreach (var template in templates)
         {
-            var copies = chunk.Select(static (template, i) => Objects.Copy(template, new Vector3(i * 4000, 0, 0), Quaternion.Identity)).ToArray();
-            foreach (var copy in copies) copy.SetActive(true);
+            var copy = Objects.Copy(template, Vector3.Zero, Quaternion.Identity);
+            copy.SetActive(true);
             play.StepFor(0.5f);
-            for (int i = 0; i < copies.Length; i++) cameras[i].Transform.Position = CenterOf(copies[i]) - cameras[i].Transform.Forward * (isOnScreen ? 600 : 16);
+            camera.Transform.Position = CenterOf(copy) + offset;
             meter = new();
-            Measure(0.2f);
-            foreach (var copy in copies) start(copy);
-            Measure(3);
-            if (meter.MaxFlashes > MaxFlashes) flashing.Add($"{chunk[(int)(meter.Position.X * PartsPerSide) + (int)(meter.Position.Y * PartsPerSide) * PartsPerSide].Name}: {meter.MaxFlashes} flashes in a second");
-            foreach (var copy in copies) Objects.Destroy(copy);
+            int frames = 0;
+            Measure(() =>
+            {
+                if (frames % framesBetweenStarts == 0) start(copy);
+                return ++frames > 3 / FrameTime;
+            });
+            if (meter.MaxFlashes > MaxFlashes) flashing.Add($"{template.Name}: {meter.MaxFlashes} flashes in a second");
+            Objects.Destroy(copy);
         }
         return flashing;
     }
 
-    private static Camera CreateCamera(int i, bool isOnScreen)
+    /// <summary>A camera like the one that follows the player character on a wide screen.</summary>
+    private static Camera CreateOutdoorCamera()
+    {
+        var camera = CreateCamera(distance: 13, pitch: 30);
+        camera.FieldOfView = 28;
+        return camera;
+    }
+
+    private static Camera CreateCamera(float distance, float pitch)
     {
         var camera = Objects.New("Camera").Add<Camera>();
-        camera.Viewport = new(i % PartsPerSide / (float)PartsPerSide, i / PartsPerSide / (float)PartsPerSide, 1f / PartsPerSide, 1f / PartsPerSide);
-        (camera.Orthographic, camera.OrthographicSize) = (isOnScreen, 384f / PartsPerSide);
-        camera.FieldOfView = 2 * MathF.Atan(MathF.Tan(15 * Maths.ToRadians) / PartsPerSide) * Maths.ToDegrees;
-        camera.Transform.Rotation = Maths.FromEuler(isOnScreen ? 0 : 30, 0, 0);
+        camera.FieldOfView = 30;
+        camera.Transform.Rotation = Maths.FromEuler(pitch, 0, 0);
+        camera.Transform.Position = -camera.Transform.Forward * distance;
         return camera;
     }
 
@@ -141,9 +160,8 @@ public sealed class FlashTests : IDisposable
     public void Gift_does_not_flash(bool isTapped, float start, float end)
     {
         window.Dispose();
-        window = new(480, 270, "Flashes", isHidden: true);
-        frameTime = 1 / 60f;                                 // with 30 frames per second, fast movements seem to flash less than they do on a monitor
-        play.StartIn("SaltmereBay", "Brisa");
+        window = OpenWindow(480, 270);
+        play.StartIn("Beach", "Brisa");                       // this location takes half as long to draw as the town
         play.StepFor(4);
         var gifts = CoreServices.Get<IShimmerPayoffService>()!;
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
@@ -153,18 +171,37 @@ public sealed class FlashTests : IDisposable
         Measure(() =>
         {
             if (isTapped && frames > 20) TapWithBothHands(frames);
-            return !gifts.IsPayoffRunning || ++frames * frameTime >= end - start;
+            return !gifts.IsPayoffRunning || ++frames * FrameTime >= end - start;
         });
         Assert.Equal(isTapped, Objects.Find("giftRevealParent") is not null);
         Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
     }
 
-    /// <summary>Eight taps a second.</summary>
     private static void TapWithBothHands(int frame)
     {
-        int hand = frame / 8 % 2;
-        if (frame % 8 == 0) Input.Devices.Touches[hand] = Display.Main.RenderingSize * new Vector2(0.35f + 0.3f * hand, 0.5f);
-        else if (frame % 8 == 4) Input.Devices.Touches.Clear();
+        int hand = frame / FramesBetweenTaps % 2;
+        if (frame % FramesBetweenTaps == 0) Input.Devices.Touches[hand] = Display.Main.RenderingSize * new Vector2(0.35f + 0.3f * hand, 0.5f);
+        else if (frame % FramesBetweenTaps == FramesBetweenTaps / 2) Input.Devices.Touches.Clear();
+    }
+
+    [Fact]
+    public void Landing_page_and_map_do_not_flash()
+    {
+        play.Start();
+        int frames = 0;
+        Measure(() =>
+        {
+            TapWithBothHands(frames);                        // on two of the friends
+            return ++frames > 3 / FrameTime;
+        });
+        Input.Devices.Touches.Clear();
+        play.StepFor(1);                                     // a tap that follows sooner would count as drumming
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.OpenMap();
+        play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f, 0.5f));         // on the sea, so that the suggested location wobbles
+        Measure(1.5f);
+        Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
     }
 
     [Fact]
