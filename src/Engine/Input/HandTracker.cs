@@ -6,10 +6,10 @@ namespace Engine;
 /// one of three states:
 /// <code>
 ///   lands beside a resting hand      lands anywhere else       lands at the edge, as a thumb that grips the tablet
-///              ▼                             ▼                                    ▼
+///              ▼                            ▼                                          ▼
 ///           Waiting ── taps or moves ──► Playing ── touch has ended or was lost ──► Ignored
-///                                            ▲                                    │
-///                                            └─────────── moves again ────────────┘
+///                                           ▲                                          │
+///                                           └─────────────── moves again ──────────────┘
 /// </code>
 /// <see cref="Land"/> decides which hand a new finger belongs to, and <see cref="Follow"/> what a hand does next. In any state, a hand that has not moved for a while
 /// is resting. It loses its touch when another hand begins to play.

@@ -24,7 +24,7 @@ public sealed partial class CloudSaving
     /// <summary>How often the batch timer has run out since the last attempt to upload changes.</summary>
     private int _batchTimes;
 
-    /// <summary>Number of queued changes. All are uploaded when it reaches <see cref="CloudConfiguration.BatchLimit"/>.</summary>
+    /// <summary>Number of queued changes. All are uploaded when it reaches <see cref="CloudConfiguration.BatchLimit"/>, unless the service has just failed.</summary>
     public int CurrentBatchCount => _queue.Count;
 
     // ---- Local changes ----

@@ -135,7 +135,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         if (_camera == null) return;
         if (_fittedNearPlane != NearPlane) RefreshCollider();
-        if (_isTouchActive && IsHold) Input.AllowSkips(_touchId);
+        if (IsHold) Input.AllowSkips(_touchId);
         if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator && FindGround(_touchPosition, IsHold) is { } point) MoveTarget(navigator, point, IsHold);
     }
 

@@ -88,7 +88,7 @@ public sealed class GiftAnimationComponent : Component
     /// <param name="index">The number of previous taps.</param>
     public void PlayAnimation(int index)
     {
-        _tween?.Kill();                                      // the gift stops shaking, see above
+        _tween?.Kill();                                      // a gift that shakes while it is opened would flash
         index = Math.Min(index, _animations.Count - 1);
         if (index >= 0) Play(_giftAnimator, _animations[index]);
         if (index >= 0 && index < _giftParticles.Count) Play(_giftParticles[index]);

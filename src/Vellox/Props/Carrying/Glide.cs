@@ -1,7 +1,10 @@
 namespace Kestry.Vellox.Props;
 
 /// <summary>Lets the visible parts of a prop follow smoothly when the prop itself jumps, for example from the floor onto a table.</summary>
-/// <remarks>Only the model glides. The prop is at its new position immediately, so code that checks or saves positions is not affected.</remarks>
+/// <remarks>
+/// Only the model glides. The prop is at its new position immediately, so code that checks or saves positions is not affected. Unlike
+/// <see cref="TransformTweens.GlideFrom"/>, this also turns the model, and the colliders don't glide.
+/// </remarks>
 internal sealed class Glide(Transform model)
 {
     private const float Speed = 5, TurnSpeed = 600;          // metres and degrees per second

@@ -43,7 +43,7 @@ public sealed class Momentum : Component
         _isReleased = false;
         if (_prop!.IsOverFallZone || _velocity.Length() < MinSpeed || Get<Rigidbody>() is not { Kinematic: false } body) return;
         var shown = Transform.VisualPosition;
-        Tweens.Kill(Transform);
+        Tweens.Kill(Transform);                                     // the prop is already gliding to where the player has put it down
         Transform.Position = _lastFreePosition;
         Transform.GlideFrom(shown, Glide.GetDuration(Vector3.Distance(shown, _lastFreePosition)));
         body.Velocity = _velocity.Normalized() * Math.Min(_velocity.Length(), MaxSpeed);

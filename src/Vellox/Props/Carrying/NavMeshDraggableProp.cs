@@ -119,7 +119,7 @@ public class NavMeshDraggableProp : DraggableProp
     protected Vector3 Lower(Vector3 position) => position - new Vector3(0, DragHeight, 0);
 
     /// <summary>The smallest box in world space that contains all active colliders of the prop and the position of its transform.</summary>
-    /// <remarks>The colliders of a prop that is drawn at another position are there, too. The box is not.</remarks>
+    /// <remarks>Colliders are where the prop is drawn. The box is at the prop's own position, which differs while the prop glides or is held in front of a wall.</remarks>
     protected Box Body
     {
         get

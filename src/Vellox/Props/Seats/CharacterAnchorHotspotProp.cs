@@ -190,7 +190,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     {
         slot.IsSitting = true;
         Play(slot.Character!, slot.Animation?.AnchorTriggerParameter);
-        slot.Movement = Hop(slot, body, null, slot.Animation?.AnchoringAnimationClip?.Length ?? DefaultDuration).OnComplete(CountAnimation);
+        slot.Movement = Hop(slot, body, ground: null, slot.Animation?.AnchoringAnimationClip?.Length ?? DefaultDuration).OnComplete(CountAnimation);
     }
 
     private static void CountAnimation()

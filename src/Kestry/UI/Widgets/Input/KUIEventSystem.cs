@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>An event system whose drag threshold is a physical length, so that it suits fingers on displays of any density.</summary>
+/// <summary>An event system whose drag threshold suits fingers: a physical length, but at least a fraction of the screen's height.</summary>
 public class KUIEventSystem : EventSystem
 {
     private const int DefaultDragThreshold = 10;
