@@ -1,3 +1,5 @@
+using Kestry.Vellox.Props;
+
 namespace Kestry.Vellox.Dollhouse;
 
 /// <summary>Switches between the two cameras of a room: one that the player pans, and one that follows the prop or brush that is being dragged.</summary>
@@ -63,6 +65,8 @@ public sealed class DollhouseVirtualCameraManager : Component
     protected override void Update()
     {
         if (_followed is not { } followed || followed == null) return;
+        // The finger may have been lifted to put the prop down here. Scrolling would carry the prop on.
+        if (followed.Object.Get<EditModeProp>()?.TouchId is { } touch && Input.IsLifted(touch)) return;
         float viewportX = Math.Clamp(_touchHandler!.Camera.WorldToViewport(followed.Position).X, 0, 1);
         float speedFactor = viewportX < EdgeWidth ? viewportX / EdgeWidth - 1 : viewportX > 1 - EdgeWidth ? (viewportX - 1) / EdgeWidth + 1 : 0;
         _secondsAtEdge = speedFactor == 0 ? EdgeScrollDelay : _secondsAtEdge + Clock.Delta;

@@ -202,6 +202,22 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Lift();
     }
 
+    /// <summary>The room used to scroll on, and carried the stool away from where the player had put it down.</summary>
+    [Fact]
+    public void Camera_stops_at_once_when_a_prop_is_released_at_the_edge()
+    {
+        var stool = PlaceProp("Furniture_Stool_01", new(-2, 0, 2));
+        _play.Hand.Drag(Middle(stool), Display.Main.RenderingSize * new Vector2(0.95f, 0.4f), frames: 10);
+        _play.StepFor(0.3f);
+        float cameraX = Camera.Main!.Transform.Position.X;
+        _play.Step();
+        Assert.True(Camera.Main.Transform.Position.X > cameraX + 0.02f, "the room does not scroll");
+        cameraX = Camera.Main.Transform.Position.X;
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.Equal(cameraX, Camera.Main.Transform.Position.X, 0.1f);
+    }
+
     [Fact]
     public void Locked_camera_does_not_pan_until_it_is_unlocked()
     {
