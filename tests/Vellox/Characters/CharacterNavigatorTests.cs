@@ -39,15 +39,35 @@ public sealed class CharacterNavigatorTests : IDisposable
     [Fact]
     public void WasSent_stays_false_for_a_character_that_steps_aside()
     {
-        var characters = new CharactersService([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa")]);
-        CoreServices.Set<ICharactersService>(characters);
-        characters.Load("Brisa");
-        play.StepUntil(() => characters.AllCharacters.Count == 1);
-        var idle = characters.AllCharacters.Single().GetCachedComponent<ICharacterNavigator>()!.Agent!;
+        var idle = AddFriend().Agent!;
         idle.Warp(new(5, 0, 0));
         idle.WasSent = false;
         navigator.SetDestination(new(5, 0, 0), false);
         Assert.Equal((true, false), (idle.HasPath, idle.WasSent));
+    }
+
+    /// <summary>The character would otherwise be hidden behind its friend, for example after it has got up from a bench.</summary>
+    [Fact]
+    public void Friend_steps_aside_if_it_keeps_the_character_in_a_corner()
+    {
+        Objects.FindFirst<NavigationMesh>()!.Outline = [new(-0.5f, -0.5f), new(0.5f, -0.5f), new(0.5f, 8), new(-0.5f, 8)];
+        var friend = AddFriend();
+        friend.IsControllable = false;                       // as if it had no space for a step of its own either
+        navigator.SetPosition(Vector3.Zero);
+        friend.SetPosition(new(0, 0, 0.6f));
+        play.Step();
+        Assert.True(Agent.OverlapsCharacter);
+        play.StepFor(3);
+        Assert.False(Agent.OverlapsCharacter);
+    }
+
+    private ICharacterNavigator AddFriend()
+    {
+        var characters = new CharactersService([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa")]);
+        CoreServices.Set<ICharactersService>(characters);
+        characters.Load("Brisa");
+        play.StepUntil(() => characters.AllCharacters.Count == 1);
+        return characters.AllCharacters.Single().GetCachedComponent<ICharacterNavigator>()!;
     }
 
     [Fact]

@@ -186,13 +186,17 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         if (maxSpeed * maxSpeed < velocity.LengthSquared()) agent.Velocity = velocity.Normalized() * maxSpeed;
     }
 
-    /// <summary>Moves the character a few steps away if it has stopped or turned so that its head is inside another character.</summary>
+    /// <summary>Moves the character a few steps away if it has stopped or turned so that its head is inside another character. If it has no space, the other one moves.</summary>
     private void ResolveOverlap(Navigator agent)
     {
         _overlapSeconds = IsControllable && !IsOnAnchor && Target is not { IsMoving: true } && agent.OverlapsCharacter ? _overlapSeconds + Clock.Delta : 0;
         if (_overlapSeconds < MaxOverlapSeconds) return;
         _overlapSeconds = 0;
-        if (!agent.FindSpaceNearby(out var position)) return;
+        if (!agent.FindSpaceNearby(out var position))
+        {
+            ClearDestination(agent.Transform.Position);
+            return;
+        }
         bool wasSent = agent.WasSent;
         SetDestination(position, false);
         agent.WasSent = wasSent;                          // SetDestination has set this to true, but the player has not sent the character anywhere
