@@ -38,7 +38,8 @@ public sealed class KeepInSight : Component
     /// <summary>Height above the feet of the target up to which a building stays opaque, in metres.</summary>
     public const float BaseHeight = 0.4f;
 
-    // The points of the target that are checked, as multiples of the radius. The columns are shifted in each frame, so that a narrow post is found, too.
+    // The points of the target that are checked, as multiples of the radius. The columns are shifted in each frame, so that a narrow post is found, too. No point is
+    // farther away than the radius, or a house beside the target would fade.
     private static readonly float[] columns = [-0.9f, -0.45f, 0, 0.45f, 0.9f], rows = [-0.8f, 0, 0.8f], shifts = [0, 0.2f, 0.1f, -0.1f];
 
     private static readonly List<KeepInSight> all = [];
@@ -188,7 +189,7 @@ public sealed class KeepInSight : Component
     {
         var sightline = center - lastEye;
         var right = Vector3.Cross(Vector3.UnitY, sightline).Normalized() * Radius;
-        for (int i = 0; i < points.Length; i++) points[i] = center + right * (columns[i % columns.Length] + shift) + new Vector3(0, rows[i / columns.Length] * Radius, 0);
+        for (int i = 0; i < points.Length; i++) points[i] = center + right * Math.Min(columns[i % columns.Length] + shift, 1) + new Vector3(0, rows[i / columns.Length] * Radius, 0);
         float maxFraction = 1 - MinTargetDistance / sightline.Length(); // objects beyond this fraction of the way from the camera to the target don't hide it
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {

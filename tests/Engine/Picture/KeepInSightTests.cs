@@ -44,6 +44,8 @@ public sealed class KeepInSightTests : IDisposable
     [InlineData("bench", 0, -0.6f, 2, 0.9f, 0.4f, 1)]
     [InlineData("wall behind the target", 0, 1, 4, 2.5f, 0.3f, 1)]
     [InlineData("wall beside the target", -2.7f, -2, 4, 2.5f, 0.3f, 1)]
+    [InlineData("wall that ends just beside the target", 2.33f, -1, 4, 2.5f, 0.1f, 1)]
+    [InlineData("wall that hides the edge of the target", 2.3f, -1, 4, 2.5f, 0.1f, 0)]
     [InlineData("wall below the line of sight", 0, -4, 4, 2, 0.3f, 1)]
     public void Object_fades_only_if_it_hides_the_target(string name, float x, float z, float width, float height, float depth, float expectedOpacity, float scale = 1)
     {
