@@ -128,7 +128,11 @@ public static class Scribe
     /// <summary>Like <see cref="WriteAll"/>, but writes nothing and returns false while the player's data is missing or replaced by other data.</summary>
     private static bool WriteUnlessReplaced()
     {
-        if (!App.IsDataReplaced) return WriteAll();
+        // When the program quits, Finish may have written everything before this thread has started. IsDataReplaced could then create a folder that was deleted on
+        // purpose, by App.QuitAndClearData.
+        bool isFinished;
+        lock (pending) isFinished = pending.Count == 0;
+        if (isFinished || !App.IsDataReplaced) return WriteAll();
         Log.WarnOnce($"{App.PersistentFolder}: the saved data was deleted or replaced while the game was running; nothing is saved until it is back");
         isDiskFull = false;
         lock (pending) isWriting = false;
