@@ -93,7 +93,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     }
 
     /// <summary>
-    /// Makes idle characters near the destination step aside. Otherwise, they could cover what the player wants to reach, such as a hoofprint or a gift.
+    /// Makes idle characters near a position step aside. Otherwise, they could cover what the player wants to reach, such as a hoofprint or a gift, or this character
+    /// itself.
     /// </summary>
     public void ClearDestination(Vector3 destination)
     {

@@ -143,7 +143,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     public void OnPointerDown(PointerEvent e)
     {
         _pointers.Add(e.PointerId);
-        Room?.IsDragging = false;                            // a hand may only rest on another tile, so touches don't respect this lock; it is for other code that presses tiles
+        Room?.IsDragging = false;                            // ends the lock by another tile, because a hand may only rest on that one
         SetPressedDown();
     }
 
