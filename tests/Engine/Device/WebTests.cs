@@ -232,9 +232,9 @@ public sealed class WebTests
                     client.GetStream().Write(Encoding.ASCII.GetBytes(respond(Encoding.ASCII.GetString(call, 0, length))));
                 }
             }
-            catch (SocketException)
+            catch (Exception e) when (e is SocketException or InvalidOperationException)
             {
-                // The listener was disposed.
+                // The listener was disposed, either while it was waiting for the next request or before.
             }
         }).Start();
         return listener;
