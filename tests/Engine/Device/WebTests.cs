@@ -257,6 +257,7 @@ public sealed class WebTests
         using var timeout = new CancellationTokenSource(TimeSpan.FromSeconds(15));
         using var connection = await ServerConnection.Connect([.. Enumerable.Repeat(dead.Address, count), IPAddress.Loopback], dead.Port, timeout.Token);
         Assert.Equal(server.LocalEndpoint, connection.RemoteEndPoint);
+        Assert.False(timeout.IsCancellationRequested);       // the remaining attempts would otherwise last until the timeout, and only then return the connection
     }
 
     [Fact]
