@@ -1,5 +1,8 @@
 using System.Net;
+using System.Net.Security;
 using System.Net.Sockets;
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
 using System.Text;
 using System.Threading;
 using System.Threading.Tasks;
@@ -213,10 +216,33 @@ public sealed class WebTests
         Assert.Equal((WebResult.ProtocolError, 6), (request.Result, calls));
     }
 
+    private sealed class AcceptedCertificate : CertificateHandler
+    {
+        protected override bool Validate(byte[] certificate, SslPolicyErrors errors) => true;
+    }
+
+    [Fact]
+    public void Data_sent_over_HTTPS_is_never_repeated_over_HTTP()
+    {
+        using var play = new Play();
+        WebHosts.Fallback = null;
+        using var key = RSA.Create(2048);
+        using var certificate = new CertificateRequest("CN=toys", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1).CreateSelfSigned(DateTimeOffset.UnixEpoch, DateTimeOffset.UnixEpoch.AddYears(200));
+        string received = "";
+        using var unencrypted = Serve(call => Respond("200 OK", received = call));
+        using var server = Serve(_ => Respond($"308 Permanent Redirect\r\nLocation: http://{unencrypted.LocalEndpoint}/", ""), certificate);
+        using var request = WebRequest.Post(new Uri($"https://{server.LocalEndpoint}/"), "drum"u8.ToArray(), "text/plain");
+        request.Certificates = new AcceptedCertificate();
+        request.Send();
+        play.StepUntil(() => request.IsDone);
+        Assert.Equal((WebResult.ProtocolError, 308L, ""), (request.Result, request.Status, received));
+    }
+
     private static string Respond(string status, string body) => $"HTTP/1.1 {status}\r\nContent-Length: {body.Length}\r\nConnection: close\r\n\r\n{body}";
 
     /// <summary>Responds to all requests on another thread, until the listener is disposed.</summary>
-    private static TcpListener Serve(Func<string, string> respond)
+    /// <param name="certificate">Encrypts the connections, if it isn't null.</param>
+    private static TcpListener Serve(Func<string, string> respond, X509Certificate? certificate = null)
     {
         var listener = new TcpListener(IPAddress.Loopback, 0);
         listener.Start();
@@ -227,9 +253,12 @@ public sealed class WebTests
                 while (true)
                 {
                     using var client = listener.AcceptTcpClient();
+                    using var encrypted = certificate is null ? null : new SslStream(client.GetStream());
+                    encrypted?.AuthenticateAsServer(certificate!);
+                    var stream = encrypted ?? (Stream)client.GetStream();
                     var call = new byte[4096];
-                    int length = client.GetStream().Read(call);
-                    client.GetStream().Write(Encoding.ASCII.GetBytes(respond(Encoding.ASCII.GetString(call, 0, length))));
+                    int length = stream.Read(call);
+                    stream.Write(Encoding.ASCII.GetBytes(respond(Encoding.ASCII.GetString(call, 0, length))));
                 }
             }
             catch (Exception e) when (e is SocketException or InvalidOperationException)
