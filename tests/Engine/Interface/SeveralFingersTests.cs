@@ -178,6 +178,22 @@ public sealed class SeveralFingersTests : IDisposable
         Assert.Empty(clicked);
     }
 
+    /// <summary>The touch lasts a moment longer than the finger stays on the screen, but the list must not wait for its end.</summary>
+    [Fact]
+    public void List_glides_on_without_a_stop_when_the_finger_is_lifted()
+    {
+        var list = NewList();
+        const int Speed = 15;                                // pixels per frame
+        for (int y = 50; y < 350; y += Speed) Press(1, new(650, y), seconds: 0.015f);
+        Input.Devices.EndTouch(1);
+        for (int frame = 0; frame < 12; frame++)
+        {
+            float before = list.Content!.AnchoredPosition.Y;
+            ui.Play.Step();
+            Assert.InRange(list.Content.AnchoredPosition.Y - before, Speed / 2, Speed + 1);
+        }
+    }
+
     /// <summary>The speed of the content is that of the finger that moves, also while another one rests on the list or moves along.</summary>
     [Fact]
     public void List_follows_the_finger_that_moves()
