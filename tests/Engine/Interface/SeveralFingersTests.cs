@@ -154,6 +154,19 @@ public sealed class SeveralFingersTests : IDisposable
         Assert.Equal(["Row"], clicked);
     }
 
+    /// <summary>A finger that drums leaves the screen as briefly as one that skips.</summary>
+    [Fact]
+    public void Every_tap_counts_if_a_child_drums_on_a_row_of_a_list()
+    {
+        NewList();
+        for (int tap = 0; tap < 6; tap++)
+        {
+            Press(1, new(650, 100));
+            Lift(1);
+        }
+        Assert.Equal(6, clicked.Count);
+    }
+
     /// <summary>A dry or wet finger leaves the screen for a moment when it begins to move, on its way, or just before it is lifted.</summary>
     /// <param name="speed">Pixels per frame.</param>
     /// <param name="speedAfter">The same after the finger has landed again.</param>
