@@ -122,6 +122,9 @@ public sealed class WanderingNpcTests : IDisposable
             Assert.InRange(Maths.Angle(forward, npc.Forward), 0, MaxTurn);
         }
         Assert.InRange(Vector3.Distance(npc.Position, position), 0.1f, 0.6f);
+        // Later, it walks forwards again.
+        play.StepUntil(() => npcs[0].Get<Navigator>()!.Velocity.Length() > 0.7f, seconds: 30);
+        Assert.InRange(Maths.Angle(npc.Forward, npcs[0].Get<Navigator>()!.Velocity), 0, MaxTurn);
     }
 
     /// <summary>There is no space in any direction in these corners, so the NPC has to walk away.</summary>
