@@ -227,6 +227,9 @@ public sealed class PropDraggingTests : IDisposable
         var shown = crate.Transform.VisualPosition;
         Assert.InRange(shown.Y, 1, 2);
         var grip = OnScreen(shown + new Vector3(0, 0.35f, 0));
+        play.Hand.Press(grip);
+        play.StepFor(0.6f);                                  // longer than the crate would glide
+        Assert.InRange(Vector3.Distance(shown, crate.Transform.VisualPosition), 0, 0.3f);
         play.Hand.Drag(grip, grip + OnScreen(new(-3, 0, -3)) - OnScreen(shown), frames: 20);
         play.Hand.Lift();
         play.StepFor(1);
