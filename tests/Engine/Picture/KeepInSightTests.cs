@@ -120,6 +120,20 @@ public sealed class KeepInSightTests : IDisposable
         Assert.Equal(0, sight.VisibilityOf(box).Opacity);
     }
 
+    /// <summary>The player sees how the object reacts, even if the target walks on at once.</summary>
+    [Fact]
+    public void Touched_object_stays_opaque_for_at_least_three_seconds()
+    {
+        var box = NewBlock(new(0, 0, -1), new(1, 1.4f, 1));
+        play.StepFor(0.1f);
+        sight.KeepOpaque(box.Transform);
+        target.Position = new(0.6f, 0, 0);
+        play.StepFor(2.9f);
+        Assert.Equal(1, sight.VisibilityOf(box).Opacity);
+        play.StepFor(0.5f);
+        Assert.Equal(0, sight.VisibilityOf(box).Opacity);
+    }
+
     /// <summary>Otherwise an awning beside the camera would fill the edge of the image, although it hides no character.</summary>
     [Fact]
     public void Objects_farther_from_the_camera_fade_while_it_shows_several_targets()
