@@ -165,6 +165,7 @@ public sealed class ScribeTests
             Scribe.Write(PathOf("Coins"), [coins], WriteIfUnlocked);
             Assert.Equal([coins], SafeFile.Read(PathOf("Coins")));
         }
+        play.Step();                                        // waits until all writes have failed; otherwise, only the last one might be repeated
         isLocked = false;
         play.StepFor(4);
         Assert.True(hasFailedAgain);
