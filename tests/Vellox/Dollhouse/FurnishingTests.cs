@@ -439,6 +439,21 @@ public sealed class FurnishingTests : IDisposable
         AssertAt(new(-2, 0, 2), lamp);
     }
 
+    [Fact]
+    public void Lamp_returns_to_its_tray_together_with_its_table()
+    {
+        var table = PlaceProp("Furniture_CoffeeTable_01", new(0, 0, 3));
+        var lamp = PlaceProp("Decor_DeskLamp_02", new(0, table.Get<Collider>()!.Bounds.Max.Y, 3));
+        var tray = lamp.GetItemCollection()!;
+        int quantity = tray.GetQuantity("Decor_DeskLamp_02");
+        Drag(table, new(2, 0, 2), lift: false);
+        table.ReturnToInventory();
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.True(lamp == null);
+        Assert.Equal(quantity + 1, tray.GetQuantity("Decor_DeskLamp_02"));
+    }
+
     /// <summary>The lamp used to return to the table. If one of them was put into the chest instead, the trays remained hidden.</summary>
     [Theory, InlineData(""), InlineData("lamp"), InlineData("table")]
     public void Lamp_can_be_taken_off_a_table_that_another_player_drags(string returned)
