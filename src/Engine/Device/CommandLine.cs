@@ -51,7 +51,7 @@ public sealed class CommandLine
     public string Text(string option, string fallback) => Find(option) ?? fallback;
     public float Number(string option, float fallback) => Find(option) is { } value ? float.Parse(value, CultureInfo.InvariantCulture) : fallback;
     /// <summary>Returns the numbers in a value such as "1280x720" or "2,0.5".</summary>
-    public float[] Numbers(string option, string fallback) => [.. Text(option, fallback).Split(',', 'x').Select(static number => float.Parse(number, CultureInfo.InvariantCulture))];
+    public float[] Numbers(string option, string fallback) => [.. Text(option, fallback).Split(',', 'x', 'X').Select(static number => float.Parse(number, CultureInfo.InvariantCulture))];
 
     /// <summary>Returns null if the program can start. If the user asks for help or has made a mistake, returns the text to print before the program ends.</summary>
     /// <param name="usage">The beginning of the help, which explains the <see cref="Words"/>.</param>

@@ -20,6 +20,14 @@ public sealed class CommandLineTests
         Assert.Equal([x, y], commandLine.Numbers("--at", "0,0"));
     }
 
+    [Theory, InlineData("4x3"), InlineData("4X3")]
+    public void Size_may_be_written_with_a_capital_X(string size)
+    {
+        var commandLine = new CommandLine(["--size", size], new CommandLineOption("--size 1280x720", "sets the size", "[0-9]+x[0-9]+"));
+        Assert.Null(commandLine.Check(""));
+        Assert.Equal([4, 3], commandLine.Numbers("--size", "0x0"));
+    }
+
     [Theory]
     [InlineData("--sped 2", "There is no option \"--sped\" (is \"--speed\" meant?).")]
     [InlineData("-quiet", "There is no option \"-quiet\" (is \"--quiet\" meant?).")]
