@@ -27,7 +27,10 @@ public sealed class TextProcessorTests
         { "कर्मि", Glyphs("dfeZ") },
         { "र्क", Glyphs("j~d") },
         { "फिर्", Glyphs("fQj~") },
-        { "क़", Glyphs("d") }
+        { "क़", Glyphs("d") },
+        { "फ़िल्म", Glyphs("fQYe") },                          // the i is also moved before a letter with a dot below
+        { "गाड़ियाँ", Glyphs("xkfM+;k¡") },
+        { "मर्ज़ी", Glyphs("ethZ") }                           // the r is moved behind the dot and the vowel
     };
 
     [Theory, MemberData(nameof(Hindi))]

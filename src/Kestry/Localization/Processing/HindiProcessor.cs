@@ -8,8 +8,8 @@ public sealed class HindiProcessor : ITextProcessor
 {
     public const int Offset = 0xD000;                        // the first character of the font
 
-    private const char ShortI = '\u093F', Virama = '\u094D', HeldOpenBrace = '\0', HeldCloseBrace = '\a';
-    private const string Reph = "\u0930\u094D", Marks = "\u093E\u093F\u0940\u0941\u0942\u0943\u0947\u0948\u094B\u094C\u0902:\u0901\u0945";
+    private const char ShortI = '\u093F', Nukta = '\u093C', Virama = '\u094D', HeldOpenBrace = '\0', HeldCloseBrace = '\a';
+    private const string Reph = "\u0930\u094D", Marks = "\u093C\u093E\u093F\u0940\u0941\u0942\u0943\u0947\u0948\u094B\u094C\u0902:\u0901\u0945";
 
     private static readonly Language s_hindi = new(null, LanguageCodes.ISO6391.Alpha2.HI);
     private static readonly string s_openingQuote = Shift("^"), s_closingQuote = Shift("*"), s_openingDoubleQuote = Shift("Þ"), s_closingDoubleQuote = Shift("ß");
@@ -123,12 +123,14 @@ public sealed class HindiProcessor : ITextProcessor
         for (int i = 1; i < text.Length; i++)
         {
             if (text[i] != ShortI) continue;
-            int first = i - 1;
-            while (first >= 2 && text[first - 1] == Virama) first -= 2;
+            int first = FindLetter(i - 1);
+            while (first >= 2 && text[first - 1] == Virama) first = FindLetter(first - 2);
             text.Remove(i, 1).Insert(first, replacement);
             i += replacement.Length - 1;
         }
         return text.ToString();
+
+        int FindLetter(int end) => end > 0 && text[end] == Nukta ? end - 1 : end;              // the dot below a letter is a character of its own
     }
 
     /// <summary>Moves each Hindi letter r that has no vowel of its own behind the next syllable, because the old font needs it there.</summary>
