@@ -69,7 +69,7 @@ internal sealed class JumpTween : Tween
 
     private protected override void OnKilled()
     {
-        if (isOnTheSpot) transform.SetVisualOffset(OffsetKind.Position, default);
+        if (isOnTheSpot && HasStarted) transform.SetVisualOffset(OffsetKind.Position, default);
     }
 }
 

@@ -21,7 +21,7 @@ public abstract class Tween : IWait
     private int loops = 1;
     private int? finalLoop;                                 // the last loop of an endless tween, set when Complete is called
     private LoopKind loopKind;
-    private bool isKept, hasStartValue, hasStarted, isAtEnd, isUnscaled;
+    private bool isKept, hasStartValue, isAtEnd, isUnscaled;
     private readonly bool isCreatorUnscaled = Clock.UsesUnscaledTime;
 
     private protected Tween(object? target, float seconds)
@@ -146,9 +146,9 @@ public abstract class Tween : IWait
     /// <summary>Undoes what the tween has changed, so that it can be played again from the start.</summary>
     internal void ResetToStart()
     {
-        if (!hasStarted || !IsAlive || HasLostTarget) return;
+        if (!HasStarted || !IsAlive || HasLostTarget) return;
         ApplyStart();
-        hasStarted = isAtEnd = false;
+        HasStarted = isAtEnd = false;
     }
 
     /// <summary>
@@ -159,7 +159,7 @@ public abstract class Tween : IWait
     public void Kill(bool complete = false)
     {
         if (complete) Complete();
-        if (IsAlive && hasStarted && !isAtEnd) OnKilled();
+        if (IsAlive && !isAtEnd) OnKilled();
         IsAlive = IsPlaying = false;
     }
 
@@ -192,6 +192,8 @@ public abstract class Tween : IWait
     internal double LoopDuration { get; private protected set; }
     private protected bool IsSpeedBased { get; private set; }
     private protected bool IsRelative { get; private set; }
+    /// <summary>False during the delay, and after the tween was rewound.</summary>
+    private protected bool HasStarted { get; private set; }
 
     /// <summary>Reads the start value. Called only once: a tween that is played again starts from the same value.</summary>
     private protected virtual void ReadStart() { }
@@ -200,7 +202,7 @@ public abstract class Tween : IWait
     /// </summary>
     private protected abstract void Apply(float progress);
     private protected virtual void ApplyStart() => Apply(0);
-    /// <summary>Called when the tween is killed between its start and its end.</summary>
+    /// <summary>Called when the tween is killed before its end, even if it has not started yet.</summary>
     private protected virtual void OnKilled() { }
     /// <summary>Computes the duration of a speed-based tween. In a sequence this happens when the tween is added, not when it starts.</summary>
     private protected virtual void Measure() { }
@@ -275,24 +277,24 @@ public abstract class Tween : IWait
     private void Run(double time, bool isBackward)
     {
         double elapsed = time - delay;
-        if (!hasStarted && elapsed < 0) return;
+        if (!HasStarted && elapsed < 0) return;
         try
         {
-            if (!hasStarted)
+            if (!HasStarted)
             {
-                hasStarted = true;
+                HasStarted = true;
                 if (!hasStartValue) ReadStart();
                 hasStartValue = true;
                 Guard.Raise(started);
-                if (!IsAlive || !hasStarted) return;
+                if (!IsAlive || !HasStarted) return;
             }
             if (elapsed < 0) elapsed = 0;
             bool isEnd = elapsed >= LoopDuration && elapsed >= TotalDuration - delay;
             int loop = isEnd ? LoopCount - 1 : elapsed < LoopDuration ? 0 : (int)(elapsed / LoopDuration);
             SeekInLoop(loop, isEnd ? LoopDuration : elapsed - (loop == 0 ? 0 : loop * LoopDuration));
-            if (!IsAlive || !hasStarted) return;
+            if (!IsAlive || !HasStarted) return;
             if (updated is { } callback) callback();         // an exception in the callback ends the tween; otherwise it would be thrown again in every frame
-            if (!IsAlive || !hasStarted) return;
+            if (!IsAlive || !HasStarted) return;
             bool hasJustEnded = isEnd && !isAtEnd;
             isAtEnd = isEnd;
             if (hasJustEnded && !isBackward) Guard.Raise(completed);

@@ -68,7 +68,10 @@ internal sealed class VisualOffsetTween : Tween
     }
 
     private protected override void Apply(float progress) => transform.SetVisualOffset(kind, OffsetAt(progress));
-    private protected override void OnKilled() => transform.SetVisualOffset(kind, default);
+    private protected override void OnKilled()
+    {
+        if (HasStarted) transform.SetVisualOffset(kind, default);                  // otherwise, the offset belongs to another tween
+    }
 
     private Vector3 OffsetAt(float progress)
     {

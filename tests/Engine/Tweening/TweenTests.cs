@@ -242,6 +242,29 @@ public sealed class TweenTests : IDisposable
         Assert.InRange(ball.Position.Z, 2.9f, 3.2f);
     }
 
+    /// <summary>The object is already drawn at the start of the glide before the tween has started.</summary>
+    [Theory, InlineData(0, false), InlineData(0, true), InlineData(2, false), InlineData(2, true)]
+    public void Killed_glide_leaves_no_visual_offset(int frames, bool isInSequence)
+    {
+        var glide = ball.GlideFrom(Vector3.UnitX, 0.5f);
+        if (isInSequence) glide = new Sequence().Append(glide);
+        play.Step(frames);
+        Assert.NotEqual(ball.Position, ball.VisualPosition);
+        glide.Kill();
+        Assert.Equal(ball.Position, ball.VisualPosition);
+    }
+
+    [Fact]
+    public void Killing_a_punch_before_it_starts_does_not_disturb_another_one()
+    {
+        ball.PunchPosition(Vector3.UnitX, 1, vibrato: 2);
+        play.StepFor(0.2f);
+        var offset = ball.VisualPosition;
+        ball.PunchPosition(Vector3.UnitY, 1).Kill();
+        Assert.NotEqual(Vector3.Zero, offset);
+        Assert.Equal(offset, ball.VisualPosition);
+    }
+
     [Fact]
     public void Overlapping_turns_add_up_and_overlapping_punches_leave_no_offset()
     {
