@@ -11,10 +11,11 @@ namespace Kestry.TouchInput;
 public sealed class TouchManager : SingletonComponent<TouchManager>
 {
     public const string TracewellTag = "KESTRY_TOUCH_INPUT";
+    /// <summary>How far a finger may move during a tap, as a fraction of the screen's height. Small children don't hold a finger still.</summary>
+    public const float MaxTapDrift = 0.04f;
 
     private const float StillDistanceSquared = 1e-10f;
     private const int QueryId = int.MinValue;                // ID of the simulated touch with which FindFirst looks for objects
-    private const float MaxTapDrift = 0.04f;                 // fraction of the screen's height; small children don't hold a finger still
     private const float MaxSlippedTapSeconds = 0.6f;         // a touch that slides off a walk target still counts as a tap until it has lasted this long
 
     [Authored] private int _defaultMouseId = 0;              // the mouse button that is handled like a touch; also the ID of that touch

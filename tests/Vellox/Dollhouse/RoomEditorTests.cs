@@ -535,6 +535,24 @@ public sealed class RoomEditorTests : IDisposable
         Assert.True(IsShown("EditBar"));
     }
 
+    /// <summary>Small children don't hold a finger still. A press of a third of a second lifts the furniture, so that it can also be moved by a few centimetres.</summary>
+    [Theory]
+    [InlineData(0.035f, 0.1f, 1, 0)]
+    [InlineData(0.02f, 0.5f, 0, 0.12f)]
+    [InlineData(0.05f, 0.1f, 0, 0.3f)]
+    public void Touch_that_drifts_turns_furniture_and_a_longer_one_moves_it(float drift, float seconds, int turns, float metres)
+    {
+        Open("Furniture");
+        DragOut("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
+        var sofa = FindProps("Furniture_Sofa_01").Single();
+        var (grip, start, heading) = (OnScreen(sofa.Get<Collider>()!.Bounds.Center), sofa.Transform.Position, sofa.OrientationIndex);
+        _play.Hand.Drag(grip, grip + new Vector2(drift * Display.Main.RenderingSize.Y, 0), frames: (int)(seconds * 60));
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.Equal(turns, sofa.OrientationIndex - heading);
+        Assert.Equal(metres, Vector3.Distance(start, sofa.Transform.Position), 0.03f);
+    }
+
     [Fact]
     public void Tapped_items_are_placed_where_they_hide_no_character()
     {

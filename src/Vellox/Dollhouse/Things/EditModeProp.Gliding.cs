@@ -23,7 +23,7 @@ public partial class EditModeProp
         Vector3 before = camera.ScreenToWorld(_last.Position), expected = camera.ScreenToWorld(_last.Position + new Vector3(_finger - _last.Finger, 0));
         if (!_last.IsHeld)
         {
-            if (!_isFromTray) GlideFrom(before);             // up to the finger
+            if (!_isFromTray) GlideFrom(expected);           // catches up with the finger
         }
         else if (Vector3.Distance(expected, Transform.Position) > MinJump + MaxSlope * Vector3.Distance(before, expected) || Maths.Angle(_last.Rotation, Transform.Rotation) > 1) GlideFrom(expected);
     }

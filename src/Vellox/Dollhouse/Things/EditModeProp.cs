@@ -17,8 +17,6 @@ namespace Kestry.Vellox.Props;
 public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 {
     private const float MaxTapSeconds = 0.3f;
-    /// <summary>How far a finger may move during a tap, as a fraction of the screen height.</summary>
-    private const float MaxTapMovement = 0.015f;
 
     private static readonly LayerMask _terrainMask = Layers.Mask("Terrain");
 
@@ -156,15 +154,13 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             Transform.Position = _refusedPosition;
             return;
         }
+        _finger = touch.Position;
         if (!IsHeld)
         {
             Transform.LocalPosition = Vector3.Zero;          // undo the movement by the DraggableComponent
-            if (Vector2.Distance(touch.Position, _press.Position) < MaxTapMovement * Display.Main.RenderingSize.Y) return;
-            BeginDrag();
-            if (!IsHeld) return;
-            DraggableComponent.SetPosition(new(touch.Position, 0));            // redo the movement
+            if (Vector2.Distance(touch.Position, _press.Position) >= TouchManager.MaxTapDrift * Display.Main.RenderingSize.Y) BeginDrag();
+            return;
         }
-        _finger = touch.Position;
         base.OnTouchMoved(touch);
     }
 
@@ -184,6 +180,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         _editModeService?.DragProp();
         if (CounterOf(Id) is { } counter) CoreServices.Get<TelemetryService>()?.IncrementIntValue(counter);
         Guard.Raise(DragStarted);
+        if (IsHeld && _finger != _press.Position) DraggableComponent.FingerMove(_press with { Position = _finger, Phase = TouchPhase.Moved });              // redo the movement since the touch began
     }
 
     private static string? CounterOf(string id) =>

@@ -1,10 +1,11 @@
+using Kestry.TouchInput;
+
 namespace Kestry.UI;
 
 /// <summary>An event system whose drag threshold suits fingers: a physical length, but at least a fraction of the screen's height.</summary>
 public class KUIEventSystem : EventSystem
 {
     private const int DefaultDragThreshold = 10;
-    private const float MinDragThreshold = 0.04f;           // fraction of the screen's height; small children and trembling hands don't hold a finger still
 
     [Authored] private Canvas? _canvas = null;
     [Authored] private float _thresholdInches = 0.5f;
@@ -49,6 +50,6 @@ public class KUIEventSystem : EventSystem
         if (_canvas == null || _canvas.Camera is null) return;
         SetPhysicalDragThreshold(_canvas, _thresholdInches);
         // On a display with a high resolution, this is only a millimetre or two, because all displays report the same density.
-        DragThreshold = Math.Max(DragThreshold, (int)(MinDragThreshold * Display.Main.RenderingSize.Y));
+        DragThreshold = Math.Max(DragThreshold, (int)(TouchManager.MaxTapDrift * Display.Main.RenderingSize.Y));
     }
 }
