@@ -2,7 +2,7 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>The tutorial that shows first-time players how to furnish their room. While it runs, the UI offers only what the current step needs.</summary>
+/// <summary>The tutorial that shows first-time players how to furnish their room. While it runs, the UI offers only what the tutorial has already shown.</summary>
 /// <remarks>FTUX is short for "first-time user experience", and means the tutorials.</remarks>
 public interface IFtuxDollhouseService
 {
@@ -29,8 +29,10 @@ public interface IFtuxDollhouseService
 
     /// <summary>While the player drags something, hides the animated hints that show what to do next.</summary>
     void OnDragStarted();
-    /// <summary>Registers the piece of furniture that the player has taken out of its tray.</summary>
-    void AddSpawnedFurniture(EditModePropProxy proxy);
+    /// <summary>Call when the player has taken a piece of furniture out of its tray, and is still dragging it.</summary>
+    void AddSpawnedFurniture(EditModeProp prop);
     void OnTextureTabOpened();
+    /// <summary>Call when the player has opened the tray with the furniture again, after that with the paints.</summary>
+    void OnFurnitureTabOpened();
     void OnTexturePainted();
 }

@@ -110,9 +110,6 @@ public sealed class RoomTutorialTests : IDisposable
         Assert.Equal((true, true), (IsShown("EditBar"), Tray("Furniture").IsShown));
         DragOut("Furniture", new(0, 0, 3));
         Assert.Equal((had - 1, FtuxStep.PostFurnitureDrag), (Furniture, Step));
-        DragOut("Furniture", new(0, 0, 2));
-        Assert.Equal(had - 1, Furniture);
-
         WaitForStep(FtuxStep.TextureTab);
         WaitForPointer("Hand", over: "Paints");
         foreach (var button in (string[])["Friends", "Paints"]) TapAndWait(button);
@@ -138,6 +135,34 @@ public sealed class RoomTutorialTests : IDisposable
         Assert.True(Tansy.IsSeated);
         Assert.NotNull(Find("Furniture_Armchair_01"));
         Assert.Equal(had - 1, Furniture);
+    }
+
+    /// <summary>Many children want to place all their furniture before they paint anything.</summary>
+    [Fact]
+    public void Player_can_go_on_furnishing_when_the_tutorial_asks_for_paint()
+    {
+        EnterRoom();
+        int had = Furniture, requests = 0;
+        VoiceoverManager.VoiceoverStarted += line => requests += line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_COLOURS" } ? 1 : 0;
+        SeatTansy();
+        TapAndWait("EditButton");
+        DragOut("Furniture", new(0, 0, 3));
+        var sofa = Find("Furniture_Sofa_01")!;
+        Drag(sofa.Object, Play.PointOf(sofa.Object) + new Vector2(-150, 0));
+        Assert.InRange(sofa.Transform.Position.X, -3, -1);
+        DragOut("Furniture", new(0.5f, 0, 3));
+        Assert.Equal(had - 2, Furniture);
+
+        WaitForStep(FtuxStep.TextureTab);
+        TapAndWait("Paints");
+        TapAndWait("Furniture");
+        DragOut("Furniture", new(0, 0, 5));
+        Assert.Equal((had - 3, FtuxStep.TextureTab), (Furniture, Step));
+        Assert.Equal(1, requests);                           // the narrator does not repeat the request after each piece of furniture
+        WaitForPointer("Hand", over: "Paints");
+        TapAndWait("Paints");
+        DragOut("Texture", new(2.5f, 0, 3));
+        Assert.Equal(FtuxStep.Complete, Step);
     }
 
     private static bool IsSeatRequest(ManagedVoiceover line) => line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_SEAT_TANSY" };

@@ -195,16 +195,24 @@ public sealed class EditModeUI : Component
     private void OnTabButtonPressed(EditBarTabButton pressed)
     {
         if (IsFtuxComplete) Open();                          // the bar may be closing, so open it again
-        bool isTexture = pressed.TabInventoryId == TextureTabInventoryId;
         if (pressed == ActiveTab) return;
-        if (!IsFtuxComplete && !(isTexture && Allows(FtuxStep.TextureTab)))
+        if (!IsAvailable(pressed))
         {
             Refuse(pressed.Transform);
             return;
         }
         _animator!.ChangeTab(pressed, playAudio: true);
-        if (isTexture) Tutorial?.OnTextureTabOpened();
+        if (pressed.TabInventoryId == TextureTabInventoryId) Tutorial?.OnTextureTabOpened();
+        else if (pressed.TabInventoryId == FurnitureTabInventoryId) Tutorial?.OnFurnitureTabOpened();
     }
+
+    /// <summary>During the tutorial, only the furniture is available, and the paints as soon as the tutorial asks for them.</summary>
+    private static bool IsAvailable(EditBarTabButton tab) => tab.TabInventoryId switch
+    {
+        FurnitureTabInventoryId => true,
+        TextureTabInventoryId => Allows(FtuxStep.TextureTab),
+        _ => IsFtuxComplete
+    };
 
     private void SimulateTabChange(string inventoryId) => _animator!.ChangeTab(_animator.TabBarButtons.First(tab => tab.TabInventoryId == inventoryId), playAudio: false);
 
@@ -233,8 +241,7 @@ public sealed class EditModeUI : Component
         if (!_editBarOpen || !_dollhouseService!.IsTrayInteractable || _editModeBrushDragHandler!.BrushActive) return;
         var reference = new AssetReference(tile.ItemGuid);
         if (!reference.KeyIsValid) Log.Warning($"Item \"{tile.Id}\" has no valid asset reference and can't be placed");
-        else if (ActiveTab.TabInventoryId != TextureTabInventoryId && Allows(FtuxStep.FurnitureDrag)) TakeOutProp(tile.Id, reference, e);
-        else if (ActiveTab.TabInventoryId != TextureTabInventoryId) Refuse(tile.Transform);          // a prop that the tutorial does not allow yet
+        else if (ActiveTab.TabInventoryId != TextureTabInventoryId) TakeOutProp(tile.Id, reference, e);
         else
         {
             _editModeBrushDragHandler.Carry(tile.Id, reference, e);
@@ -257,7 +264,7 @@ public sealed class EditModeUI : Component
     private void OnPropLoaded(EditModeProp prop)
     {
         _period.Place(prop.Id);
-        if (!IsFtuxComplete) Tutorial?.AddSpawnedFurniture(prop.Proxy!);
+        if (!IsFtuxComplete) Tutorial?.AddSpawnedFurniture(prop);
     }
 
     private void OnDragStarted()

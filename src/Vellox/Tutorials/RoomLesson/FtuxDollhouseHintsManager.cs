@@ -23,6 +23,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     private readonly StageTimer _voTimer;
     private readonly ReminderTimer _repeatTimer;
     private Hint? _hint;
+    private (VoiceoverResource? Voice, double Time) _lastVoiceover;
 
     public FtuxDollhouseHintsManager(FtuxDollhouseData data)
     {
@@ -51,12 +52,13 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     public void ShowTapPointerHint(PointerType type, float revealDelay, float voDelay, Transform startPoint, VoiceoverResource? hintVO) =>
         Show(new(type, Clock.Time + revealDelay, startPoint, null, hintVO), voDelay);
 
+    /// <remarks>A hint is shown again after each drag. But its voiceover must not be repeated all the time while the player does something else.</remarks>
     private void Show(Hint hint, float voDelay)
     {
         PausePointerHint();
         _hint = hint;
         ShowPointer();
-        _voTimer.Duration = voDelay;
+        _voTimer.Duration = hint.Voice == _lastVoiceover.Voice ? Math.Max(voDelay, (float)(_lastVoiceover.Time + FirstRepeatDelay - Clock.Time)) : voDelay;
         _voTimer.Start();
     }
 
@@ -116,8 +118,8 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 
     private void PlayVoiceover()
     {
-        // Do not restart the voiceover if it is still playing. This can happen if the player has just made another attempt.
-        if (_hint?.Voice is not { } voiceover || VoiceoverManager.Instance.IsPlayingOrQueued(voiceover)) return;
+        if (_hint?.Voice is not { } voiceover) return;
+        _lastVoiceover = (voiceover, Clock.Time);
         VoiceoverManager.Instance.Stop();
         VoiceoverManager.Instance.Play(voiceover);
     }

@@ -30,15 +30,13 @@ public sealed class FtuxDollhousePropLoadingMonitor : Component
 
     private EditModeProp? _reportedProp;
 
-    public string Tag { get => _tag; set => _tag = value; }
-
     protected override void OnWake()
     {
         if (_proxy == null) _proxy = Get<EditModePropProxy>();
         _proxy?.Activated += _ => TryReportToFtux();
     }
 
-    public void TryReportToFtux()
+    private void TryReportToFtux()
     {
         if (_proxy?.Prop is not { } prop || prop == _reportedProp || CoreServices.Get<IFtuxDollhouseService>() is not { } tutorial) return;
         if (_reportedProp is null) tutorial.AddProp(_tag, _proxy, prop);

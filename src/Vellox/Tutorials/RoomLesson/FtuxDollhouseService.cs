@@ -27,7 +27,6 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     /// <summary>Seconds from the end of a voiceover to the next action or hint. If negative, the hint appears before the end.</summary>
     private const float GenericDelayOffset = 0.5f, HintDelayOffset = 1, HintDelayTextureTabOffset = -1.2f;
     private const float FirstHandHintStartTime = 3;
-    private const string FtuxSpawnedPropTagName = "FtuxSpawnedProp";
     /// <summary>Number of touches after which Tansy sits down without being dragged there. Some small children can tap, but not drag yet.</summary>
     private const int TouchesUntilSeated = 3;
 
@@ -40,7 +39,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private Action? _nextAction;
     private FtuxDollhouseHintsManager? _hintsManager;
     private Transform? _trayCentreTransform, _trayDragTransform, _editButtonTransform, _textureTabTransform;
-    private EditModeProp? _seatProp, _spawnedProp;
+    private EditModeProp? _seatProp;
     private FurniturePlacementAnimatedProp? _tansyProp;
     private bool _isRoomReady;
     private int _touchesOnTansy;
@@ -109,11 +108,6 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         {
             _seatProp = prop;
             prop.SetDraggableTouchBlocked(true);
-        }
-        else if (tag == FtuxSpawnedPropTagName)
-        {
-            _spawnedProp = prop;
-            prop.DragEnded += OnSpawnedFtuxPropTouchEnded;
         }
         else return false;
         return true;
@@ -281,19 +275,13 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         else ShowTrayHint(PointerType.Hand, Say(Data.VOLastItemWon) + HintDelayOffset, Data.VODragProp);
     }
 
-    public void AddSpawnedFurniture(EditModePropProxy proxy)
-    {
-        var monitor = proxy.Object.Add<FtuxDollhousePropLoadingMonitor>();
-        monitor.Tag = FtuxSpawnedPropTagName;
-        monitor.TryReportToFtux();
-    }
+    public void AddSpawnedFurniture(EditModeProp prop) => prop.DragEnded += OnFurnitureReleased;
 
     /// <summary>Praises the player even if there was no space and the furniture has returned to its tray: the player has followed the instructions.</summary>
-    private void OnSpawnedFtuxPropTouchEnded(bool success)
+    private void OnFurnitureReleased(bool success)
     {
+        if (ActiveFtuxStep != FtuxStep.FurnitureDrag) return;                  // the player goes on furnishing
         ActiveFtuxStep = FtuxStep.PostFurnitureDrag;
-        _spawnedProp!.DragEnded -= OnSpawnedFtuxPropTouchEnded;
-        _spawnedProp.SetDraggableTouchBlocked(true);
         _hintsManager!.HidePointerHint(PointerType.Hand);
         SaveProgress(Step.TextureTab);
         RunAfter(PlayNow(Data.VODragPropCongrats) + GenericDelayOffset, _stepEndTrigger.Invoke);
@@ -314,6 +302,14 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         VoiceoverManager.Instance.Stop();
         _hintsManager!.HidePointerHint(PointerType.Hand);
         _stepEndTrigger.Invoke();
+    }
+
+    /// <summary>Points at the paints again. Until then, the player can go on furnishing.</summary>
+    public void OnFurnitureTabOpened()
+    {
+        if (ActiveFtuxStep != FtuxStep.TextureDrag) return;
+        _hintsManager!.HidePointerHint(PointerType.Brush);
+        _stateMachine.SetState(FtuxDollhouseState.GetName(Step.TextureTab));
     }
 
     private void EnterTextureDragStep()
@@ -349,7 +345,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     {
         ActiveFtuxStep = FtuxStep.Complete;
         _tansyProp?.BlockNonAnchorPlacement = false;
-        foreach (var prop in (EditModeProp?[])[_seatProp, _tansyProp, _spawnedProp])
+        foreach (var prop in (EditModeProp?[])[_seatProp, _tansyProp])
             if (prop != null) prop.SetDraggableTouchBlocked(false);
         Guard.Raise(FtuxComplete);
     }
