@@ -41,8 +41,10 @@ public interface IDollhouseService
     bool IsDragging { get; set; }
     /// <summary>False while a prop from a tray is loading or being dragged.</summary>
     bool IsTrayInteractable { get; set; }
-    /// <summary>The panel with the trays. It is hidden while a prop or the brush is being dragged.</summary>
+    /// <summary>The panel with the trays. It is shown in edit mode, and hidden while a prop or the brush is being dragged.</summary>
     KUIPanel? Trays { get; set; }
+    /// <summary>The panel with the button that opens the trays. It is shown outside edit mode.</summary>
+    KUIPanel? EditButton { get; set; }
 
     int GetDecorCount();
     int GetFurnitureCount();
@@ -80,6 +82,7 @@ public sealed class DollhouseService : IDollhouseService
     public bool IsDragging { get; set; }
     public bool IsTrayInteractable { get; set; }
     public KUIPanel? Trays { get; set; }
+    public KUIPanel? EditButton { get; set; }
 
     public int GetDecorCount() => Count(DollhouseTags.DecorProp);
 

@@ -358,6 +358,29 @@ public sealed class RoomEditorTests : IDisposable
         }
     }
 
+    /// <summary>Friends and lanterns can be moved without opening the trays.</summary>
+    [Fact]
+    public void Lantern_stays_at_the_front_unless_the_button_of_the_closed_trays_would_cover_it()
+    {
+        Open("Decorations");
+        DragOut("Decoration", "Decor_Lantern_01", new(-1, 0, 3.5f));
+        _play.Tap("CloseButton");
+        _play.StepFor(2);
+        var lantern = FindProps("Decor_Lantern_01").Single();
+        Drop(new(640, 60));
+        Assert.True(Vector2.Distance(new(640, 60), Play.PointOf(lantern.Object)) < 30, $"{Play.PointOf(lantern.Object)}");
+        var button = Play.PointOf(Objects.Find("EditButton")!);
+        Drop(button);
+        Assert.True(Vector2.Distance(button, Play.PointOf(lantern.Object)) > 80, $"{Play.PointOf(lantern.Object)}");
+
+        void Drop(Vector2 position)
+        {
+            _play.Hand.Drag(Play.PointOf(lantern.Object), position, frames: 30);
+            _play.Hand.Lift();
+            _play.StepFor(1);
+        }
+    }
+
     /// <summary>The prop must not end up between the edge of the screen and the first tile. This gap is too narrow for a finger.</summary>
     [Fact]
     public void Prop_without_a_tray_is_returned_from_the_chest_to_a_touchable_position()

@@ -76,7 +76,7 @@ public sealed class EditModeUI : Component
     {
         _dollhouseService = CoreServices.Get<IDollhouseService>()!;
         _dollhouseService.IsTrayInteractable = true;
-        _dollhouseService.Trays = _animator!.EditBar;
+        (_dollhouseService.Trays, _dollhouseService.EditButton) = (_animator!.EditBar, _animator.EditButton);
         _dollhouseService.PropDragged += OnDragStarted;
         _dollhouseService.PropReleased += OnItemReleased;
         _dollhouseService.BrushReleased += OnItemReleased;

@@ -29,6 +29,7 @@ public sealed class EditModeUIAnimator : Component
     private bool _isMenuHidden;
 
     public KUIPanel EditBar => _editBarPanel!;
+    public KUIPanel EditButton => _editButtonPanel!;
     public IReadOnlyList<EditBarTabButton> TabBarButtons => _tabBarButtons;
     /// <summary>Index of the tab that is open. While the edit bar is closed, the one that was open last.</summary>
     public int LastActiveTab { get; private set; }

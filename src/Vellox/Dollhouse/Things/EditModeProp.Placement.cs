@@ -130,20 +130,21 @@ public partial class EditModeProp
         return FindValidPlacementInRadius(start, maxRadius);
     }
 
-    /// <summary>Rejects positions that the trays will cover when they are shown again after the drag: the player may want to pick up the prop again.</summary>
+    /// <summary>Rejects positions that are covered after the drag, by the trays or by the button that opens them: the player may want to pick up the prop again.</summary>
     protected override bool IsInSight(Vector3 position) =>
         !IsDragging || Camera.Main is not { } camera || BodyAt(position) is var body && samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size)) > samplePoints.Length / 3;
 
-    /// <summary>True if a finger can touch the prop at this point without also touching a tray.</summary>
+    /// <summary>True if a finger can touch the prop at this point without also touching a tray or that button.</summary>
     /// <remarks>
     /// False if the point is in a gap that is narrower than a finger, for example between the edge of the screen and the first tile of a tray.
     /// </remarks>
     private bool IsInReach(Camera camera, Vector3 worldPoint)
     {
         var (point, radius) = (camera.WorldToScreen(worldPoint).XY(), new Vector2(FingerRadius * Display.Main.RenderingSize.Y, 0));
+        var panel = _editModeService is { IsEnabled: true } ? _editModeService.Trays : _editModeService?.EditButton;
         return IsUncovered(point - radius) && IsUncovered(point + radius);
 
-        bool IsUncovered(Vector2 screenPoint) => camera.PixelRect.Contains(screenPoint) && _editModeService?.Trays?.CoversWhenShown(screenPoint) != true;
+        bool IsUncovered(Vector2 screenPoint) => camera.PixelRect.Contains(screenPoint) && panel?.CoversWhenShown(screenPoint) != true;
     }
 
     public override bool CanPlaceObjectAt(Vector3 position) => base.CanPlaceObjectAt(position) && (!IsAutoPlaced || IsWellVisibleAt(position));
