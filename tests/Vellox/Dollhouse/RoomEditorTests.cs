@@ -9,6 +9,7 @@ using Kestry.Vellox.Dollhouse.UI;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Rewards.Items;
 using Kestry.Vellox.UI.Carousel;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
@@ -634,6 +635,23 @@ public sealed class RoomEditorTests : IDisposable
         Assert.NotEqual(order, Order());
 
         static string Order() => string.Join(" ", Tray("Furniture").Items.Select(static item => item.Id));
+    }
+
+    /// <summary>Children don't wait until the narrator has finished, and tap the tile again and again.</summary>
+    [Fact]
+    public void Repeated_taps_on_a_wrapped_tile_explain_once_how_to_earn_its_item()
+    {
+        var spoken = new List<string>();
+        VoiceoverManager.VoiceoverStarted += line => { if (line.IsPlaying) spoken.Add(line.Resource.Name); };              // also raised for ignored voiceovers
+        Open("Furniture");
+        VoiceoverManager.Instance.Play(Resources.Load<VoiceoverResource>("Voices/VO_IDEA_MAP"));
+        var tile = ScrollTo("Furniture", Tray("Furniture").Items.First(static item => item.IsUnearned).Id);
+        for (int tap = 0; tap < 15; tap++)
+        {
+            _play.StepFor(1);
+            _play.Hand.Tap(tile);
+        }
+        Assert.Equal(["VO_IDEA_MAP", "VO_IDEA_SHIMMERS"], spoken);
     }
 
     [Fact]

@@ -3,10 +3,11 @@ using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.UI.Carousel;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>A tile in the trays of the room. New items have a badge. Items that are not earned yet are gift-wrapped, and rattle when they are tapped.</summary>
+/// <summary>A tile in the trays of the room. New items have a badge. Items that are not earned yet are gift-wrapped.</summary>
 public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 {
     private const float PressedScale = 0.9f;
@@ -19,6 +20,8 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     /// <summary>Shows the item ID if the icon could not be loaded.</summary>
     [Authored] private Text? _debugIDText = null;
     [Authored] private AudioClip? _sfxPressed = null, _sfxUnearned = null;
+    /// <summary>Tells players who tap a gift-wrapped tile how they can earn its item.</summary>
+    [Authored] private VoiceoverResource? _howToEarn = null;
 
     private Handle<Texture>? _icon;
     private Vector3 _angle;
@@ -170,13 +173,15 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         Room?.IsDragging = false;
     }
 
-    /// <summary>Makes the gift-wrapped tile of an unearned item rattle.</summary>
+    /// <summary>Makes the gift-wrapped tile of an unearned item rattle. The narrator explains how to earn the item, unless she has just done so.</summary>
     public void OnPointerClick(PointerEvent e)
     {
         if (!IsUnearned) return;
         Tweens.Kill(_giftVisual!.Transform, complete: true);
         _giftVisual.Transform.PunchRotation(new(0, 0, 14), 0.6f, 5);
         PlaySFX(_sfxUnearned);
+        // During another voiceover, this one would be ignored, and could not be played for a while either.
+        if (!VoiceoverManager.IsInstanceNull && !VoiceoverManager.Instance.IsPlaying) VoiceoverManager.Instance.Play(_howToEarn);
     }
 
     private static void PlaySFX(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
