@@ -220,6 +220,31 @@ public sealed class BubbleMachineTests : IDisposable
         play.StepUntil(() => Objects.FindActive<BubbleMakerMachine>().Length == 1 && IsOpen, seconds: 3);
     }
 
+    [Fact]
+    public void Machine_starts_when_a_character_comes_and_stops_but_not_when_it_walks_past_or_away()
+    {
+        var spot = Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position;
+        var behindSpot = spot + (spot - nearMachine).Normalized() * 2;
+        WalkTo(behindSpot);
+        Assert.InRange(Vector3.Distance(Character!.SceneObject!.Transform.Position, behindSpot), 0, 0.5f);
+        WalkTo(nearMachine);
+        Assert.False(Machine.IsActive);
+        WalkTo(spot + new Vector3(-0.5f, 0, -0.2f));
+        Assert.True(Machine.IsActive);
+
+        Machine.CancelActivity();
+        play.StepUntil(static () => IsOpen, seconds: 4);
+        WalkTo(spot + new Vector3(-0.5f, 0, -0.2f));
+        WalkTo(nearMachine);
+        Assert.False(Machine.IsActive);
+
+        void WalkTo(Vector3 position)
+        {
+            Character!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(position, overrideControlLock: false);
+            play.StepFor(4);
+        }
+    }
+
     /// <summary>The cooldown ends while the mission is running, and the machine is loaded again during the mission.</summary>
     [Fact]
     public void Bubble_machine_is_closed_during_missions_and_opens_right_afterwards()

@@ -4,15 +4,16 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Minigames.Bubbles;
 
-/// <summary>The spot in front of a bubble machine. When the player character steps on it, the machine starts, and the character turns to face it.</summary>
-/// <remarks>
-/// The inner area of this hotspot, its start volume, must have a size of 0, so that no character can enter or leave it.
-/// If a character could leave it, <see cref="Hotspot.Entered"/> would be raised a second time.
-/// </remarks>
+/// <summary>
+/// The spot in front of a bubble machine. When the player character comes here and stops, the machine starts, and the character turns to face it.
+/// </summary>
+/// <remarks>A character that only walks across the spot, or leaves it, does not start the machine.</remarks>
 public sealed class BubbleMakerProximityHotspot : Hotspot
 {
-    /// <summary>Minimum distance in metres that counts as a step of the character.</summary>
-    private const float MinStep = 0.05f;
+    /// <summary>
+    /// A character that is this close to its destination, in metres, counts as having stopped. It doesn't stop completely while a held touch leads it.
+    /// </summary>
+    private const float ArrivalDistance = 0.3f;
 
     [Authored] private Animator? _animator = null;
     /// <summary>Name of the animator parameter for the machine's rotation speed, from 0 to 1.</summary>
@@ -28,7 +29,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     private SceneObject? _hotspotObject;
     private float _spinSpeed;
     private bool _spinning;
-    private Vector3? _positionOnEnable;                     // position of a character that was already inside when the hotspot was enabled
+    private bool _isCharacterIgnored;                       // the character was already inside when the hotspot was enabled, and has not left yet
 
     protected override void OnStart() => GetMarker();
 
@@ -37,7 +38,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
 
     protected override void Update()
     {
-        if (_positionOnEnable is not null) StartAfterStep();
+        if (_monitorHotspot) StartIfCharacterStops();
         if (!_spinning && _spinSpeed == 0) return;
         _spinSpeed = Math.Clamp(_spinSpeed + (_spinning ? _spinAcceleration : -_spinDeceleration) * Clock.Delta, 0, 1);
         if (_animator != null) _animator.SetFloat(_animationParameter, _spinSpeed);
@@ -52,7 +53,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     {
         GetMarker()?.SetActive(isOpen);
         _monitorHotspot = isOpen;
-        _positionOnEnable = isOpen ? CharacterInside?.Position : null;
+        _isCharacterIgnored = CharacterInside is not null;
     }
 
     private SceneObject? GetMarker() => _hotspotObject ??= _hotspot == null ? null : Objects.Copy(_hotspot, Transform).KeepOutOfCopies();
@@ -62,29 +63,19 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     private Transform? CharacterInside =>
         CharacterUtilities.ActiveCharacter?.SceneObject is { } sceneObject && EnterVolume.Refresh(Transform.Position, sceneObject.Transform, Vector3.Zero, 0) ? sceneObject.Transform : null;
 
-    /// <summary>Starts the machine for a character that was already inside when the hotspot was enabled.</summary>
-    /// <remarks>The character only has to walk a little and stop inside the hotspot. It does not have to leave the hotspot and return.</remarks>
-    private void StartAfterStep()
+    /// <summary>Lets the machine start for a character that is already inside. Call this when the player sends the character here.</summary>
+    public void RecheckCharacters() => _isCharacterIgnored = false;
+
+    private void StartIfCharacterStops()
     {
-        if (CharacterInside is not { } character) _positionOnEnable = null;
-        else if (Vector3.Distance(character.Position, _positionOnEnable!.Value) > MinStep && CharacterUtilities.ActiveNavigator is not { Agent.HasPath: true }) OnEntered();
+        if (CharacterInside is not { } character) _isCharacterIgnored = false;
+        else if (!_isCharacterIgnored && CharacterUtilities.ActiveNavigator is not { Agent.RemainingDistance: > ArrivalDistance }) StartMachine(character);
     }
 
-    /// <summary>Starts the machine if the character is already inside. Call this when the player sends the character here.</summary>
-    public void RecheckCharacters()
+    private void StartMachine(Transform character)
     {
-        if (CharacterInside is not null) OnEntered();
-    }
-
-    protected override void OnEntered()
-    {
-        base.OnEntered();
-        if (!_monitorHotspot || !IsActiveAndEnabled) return;
-        if (CharacterUtilities.ActiveCharacter is { SceneObject: { } sceneObject } character && character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
-        {
-            navigator.SetPosition((_hotspotObject?.Transform ?? Transform).Position);
-            sceneObject.Transform.LookAlong(-Transform.Forward);
-        }
+        CharacterUtilities.ActiveNavigator?.SetPosition((_hotspotObject?.Transform ?? Transform).Position);
+        character.LookAlong(-Transform.Forward);
         if (_bubbleMaker != null) _bubbleMaker.StartActivity();
     }
 }
