@@ -81,9 +81,10 @@ public sealed class HoofprintTests : IDisposable
         play.StepUntil(() => IsRepairAnimationPlaying, seconds: 2);
     }
 
+    /// <summary>Stops before the last hoofprint, because Tansy reaches the vase from there.</summary>
     private void FollowPrints()
     {
-        for (int i = 0; i < Trail.LastActiveCheckpointIndex; i++)
+        for (int i = 0; i < Trail.LastActiveCheckpointIndex - 1; i++)
         {
             int next = i;
             play.StepUntil(() => Trail.LastRevealedCheckpointIndex >= next, seconds: 3);
@@ -149,15 +150,26 @@ public sealed class HoofprintTests : IDisposable
         Assert.InRange(Maths.Angle(Character!.SceneObject!.Transform.Forward, (Camera.Main!.Transform.Position - CharacterPosition).WithY(0)), 0, 30);
     }
 
-    /// <summary>If a tap hit Tansy while she is in front of the vase, she would stop and laugh.</summary>
+    /// <summary>If she had to come closer, she would hide the vase from there.</summary>
     [Fact]
-    public void Repeated_taps_on_the_vase_move_Tansy_to_it_even_when_she_hides_it()
+    public void Tansy_finds_the_vase_when_she_walks_to_the_last_hoofprint()
+    {
+        Choose("Tansy");
+        Begin();
+        FollowPrints();
+        play.Hand.Tap(Camera.Main!.WorldToScreen(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex - 1)).XY());
+        play.StepUntil(() => IsRepairAnimationPlaying, seconds: 5);
+    }
+
+    /// <summary>If a tap hit Tansy while she is in front of the vase, she would stop and laugh.</summary>
+    [Theory, InlineData(4), InlineData(1.15f)]
+    public void Repeated_taps_on_the_vase_move_Tansy_to_it_even_when_she_hides_it(float distance)
     {
         Choose("Tansy");
         Begin();
         FollowPrints();
         var vasePosition = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex);
-        GoTo(vasePosition - new Vector3(0, 0, 4));
+        GoTo(vasePosition - new Vector3(0, 0, distance));
         play.StepFor(1);
         for (int i = 0; i < 20 && !IsRepairAnimationPlaying; i++)
         {
