@@ -152,6 +152,7 @@ public sealed class DesktopApp
         // When the process receives a signal to terminate, the app quits as if its window had been closed. So everything is saved.
         bool isTerminating = false;
         PosixSignalRegistration[] signals = [Handle(PosixSignal.SIGTERM), Handle(PosixSignal.SIGINT), Handle(PosixSignal.SIGHUP)];
+        window.CloseButtonClicked += App.Close;
         Window.SessionEnding += App.SaveNow;
         Window.SessionEnding += () => logFile.Write("The user's session ended");
         while (!App.HasQuit)

@@ -59,8 +59,11 @@ internal sealed unsafe class Window : IDisposable
     /// <summary>The user can also change this with the desktop's own keys and buttons.</summary>
     private bool IsFullScreen => Has(SDL_WindowFlags.SDL_WINDOW_FULLSCREEN);
 
-    /// <summary>Whether the user has asked to close the window.</summary>
+    /// <summary>Whether the program has to quit, for example because the user has pressed Alt+F4 or logs out.</summary>
     public bool IsClosing { get; private set; }
+
+    /// <summary>Raised when the close button of the window is clicked.</summary>
+    public event Action? CloseButtonClicked;
 
     /// <summary>Raised for each event of the input devices, in order.</summary>
     public event Action<SDL_Event>? InputReceived;
@@ -136,7 +139,8 @@ internal sealed unsafe class Window : IDisposable
         }
         SDL_Event next;
         while (Poll(&next))
-            if (next.Type == SDL_EventType.SDL_EVENT_QUIT) IsClosing = true;
+            if (next.Type == SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED && CanBeCloseButton) Guard.Raise(CloseButtonClicked);
+            else if (next.Type is SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED or SDL_EventType.SDL_EVENT_QUIT) IsClosing = true;
             else if (next.Type is >= SDL_EventType.SDL_EVENT_DISPLAY_FIRST and <= SDL_EventType.SDL_EVENT_DISPLAY_LAST or SDL_EventType.SDL_EVENT_WINDOW_RESIZED) ReturnToMonitor();
             else Guard.Raise(InputReceived, next);
         IsClosing |= WaylandConnection.IsLost;
@@ -146,6 +150,13 @@ internal sealed unsafe class Window : IDisposable
         lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
         return Math.Min(seconds, MaxFrameTime);
     }
+
+    /// <summary>
+    /// Whether a request to close the window can come from its close button. Alt+F4 causes the same request, and so do some desktops when the user logs out. Then
+    /// the mouse usually points at the image.
+    /// </summary>
+    /// <remarks>The cursor is hidden after a touch, because a touch screen doesn't tell where the next finger is.</remarks>
+    private bool CanBeCloseButton => (SDL_GetModState() & SDL_Keymod.SDL_KMOD_ALT) == 0 && (SDL_GetMouseFocus() != window || !SDL_CursorVisible());
 
     /// <summary>Returns false if there is no further event.</summary>
     private static bool Poll(SDL_Event* next)

@@ -82,6 +82,33 @@ public sealed class WindowTests : IDisposable
         StepUntil(window, () => window.Position == (WindowSize.Screen - window.Size) / 2);
     }
 
+    /// <summary>The window system sends the same request in all these cases.</summary>
+    /// <param name="offset">Vertical distance of the mouse from the upper edge of the image, in points. Above the edge is the title bar.</param>
+    [Theory]
+    [InlineData(-5, SDL_Keymod.SDL_KMOD_NONE, true)]
+    [InlineData(-5, SDL_Keymod.SDL_KMOD_LALT, false)]       // Alt+F4
+    [InlineData(5, SDL_Keymod.SDL_KMOD_NONE, false)]        // the user logs out
+    public unsafe void Window_tells_its_close_button_from_Alt_F4_and_the_end_of_the_session(int offset, SDL_Keymod keys, bool isButton)
+    {
+        using var window = new Window(640, 360, "Test");
+        bool isClicked = false;
+        window.CloseButtonClicked += () => isClicked = true;
+        var self = SDL3.SDL_GL_GetCurrentWindow();
+        MoveMouse(5, isInside: true);
+        MoveMouse(offset, isInside: offset > 0);
+        SDL3.SDL_SetModState(keys);
+        var request = new SDL_Event { type = (uint)SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED };
+        SDL3.SDL_PushEvent(&request);
+        window.WaitForFrame();
+        Assert.Equal((isButton, !isButton), (isClicked, window.IsClosing));
+
+        void MoveMouse(int y, bool isInside)
+        {
+            SDL3.SDL_WarpMouseGlobal(window.Position.X + 600, window.Position.Y + y);
+            StepUntil(window, () => SDL3.SDL_GetMouseFocus() == self == isInside);
+        }
+    }
+
     [Fact]
     public void Screen_stays_on_only_while_a_video_plays()
     {

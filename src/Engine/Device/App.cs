@@ -202,6 +202,20 @@ public static class App
     }
 
     /// <summary>
+    /// Asks the player whether to quit when the close button of the window is clicked. Returns false if the app should quit without a question. If null, it always
+    /// does.
+    /// </summary>
+    public static Func<bool>? QuitQuestion { get; set; }
+
+    /// <summary>Called when the close button of the window is clicked.</summary>
+    public static void Close()
+    {
+        bool isAsking = false;
+        if (!IsPaused) Guard.Run(() => isAsking = QuitQuestion?.Invoke() ?? false);      // a question in a minimised window would not be seen
+        if (!isAsking) Quit();
+    }
+
+    /// <summary>
     /// Quits at the end of this frame. Notifies all components that the focus is lost, that the game is paused and that it quits, and then ends all scenes.
     /// </summary>
     public static void Quit()
@@ -294,6 +308,7 @@ public static class App
         Paused = null;
         Starting = Started = Quitting = LowMemory = DisplaysChanged = null;
         UrlOpener = null;
+        QuitQuestion = null;
         ReachabilitySource = FindNetwork;
         nextMemoryCheck = 0;
     }

@@ -47,6 +47,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Guard.Run(static () => CoreServices.Set<IAudioService>(new AudioService()));
         Guard.Run(static () => CoreServices.Set<IFtuxService>(new FtuxService()));
         Guard.Run(static () => FlowManager.Instance.AppQuitConfirmationDialog = new QuitConfirmation());
+        App.QuitQuestion = QuitConfirmation.AskToCloseWindow;
         Guard.Run(static () => TouchManager.Instance.HasSeveralPlayers = true);
     }
 

@@ -1,3 +1,4 @@
+using Kestry.Flow;
 using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
@@ -16,6 +17,61 @@ public sealed class QuitConfirmationTests
         play.AwaitView("LandingPage");
         play.StepFor(1);
         Assert.Equal(isQuitting, App.IsQuitting);
+    }
+
+    /// <summary>A child can hit the close button by mistake: in a maximised window, it is just above the map button.</summary>
+    [Theory, InlineData("LandingPage"), InlineData("SaltmereBay"), InlineData("WorldMap"), InlineData("AgeGate"), InlineData("Furniture")]
+    public void Close_button_of_the_window_asks_everywhere_and_then_quits_the_game(string place)
+    {
+        using var play = new Play();
+        play.Start();
+        if (place == "Furniture") play.EnterDirectly("CrystalLumenhall");
+        else if (place is "SaltmereBay" or "WorldMap") play.EnterDirectly("SaltmereBay");
+        if (place == "WorldMap") play.OpenMap();
+        else if (place == "AgeGate") play.Tap("Gear");
+        else if (place == "Furniture") play.Tap("Furniture");
+        play.StepFor(1);
+        var before = FlowManager.Instance.CurrentView;
+        foreach (var answer in (string[])["Stay", "Leave"])
+        {
+            App.Close();
+            play.StepFor(0.3f);
+            App.Close();                                     // a double click counts once
+            play.AwaitView("QuitPrompt");
+            play.StepFor(3);
+            Assert.False(App.IsQuitting);
+            play.Tap(answer);
+            play.StepUntil(() => FlowManager.Instance.CurrentView == before);
+            play.StepFor(1);
+        }
+        Assert.True(App.IsQuitting);
+    }
+
+    [Theory, InlineData("start"), InlineData("question"), InlineData("loading screen"), InlineData("broken dialog")]
+    public void Close_button_of_the_window_quits_if_the_question_is_open_or_cannot_be_shown(string moment)
+    {
+        using var play = new Play();
+        if (moment == "start") play.Begin();
+        else play.Start();
+        if (moment == "question")
+        {
+            play.Hand.PressKey(Key.Escape);
+            play.AwaitView("QuitPrompt");
+            play.StepFor(1);
+        }
+        else if (moment == "loading screen")
+        {
+            play.Tap("Play");
+            play.StepUntil(static () => Game.IsCovered);
+        }
+        else if (moment == "broken dialog")
+        {
+            play.ExpectErrors();
+            FlowManager.Instance.Views.Remove("QUIT_PROMPT");
+        }
+        App.Close();
+        play.StepFor(moment == "broken dialog" ? 3 : 0.1f);
+        Assert.True(App.IsQuitting);
     }
 
     /// <summary>Players without a keyboard can stop, too, and the question is neutral: both answers are equally large.</summary>

@@ -1,4 +1,6 @@
+using Kestry.Core;
 using Kestry.Flow;
+using Kestry.LoadingScreens;
 using Kestry.UI;
 using Kestry.Vellox.LoadingScreens;
 
@@ -7,9 +9,40 @@ namespace Kestry.Vellox.Stages;
 /// <summary>Opens the quit dialog of the game. A voiceover and images ask the player whether to quit.</summary>
 public sealed class QuitConfirmation : IConfirmationDialog
 {
-    private const string Action = "GO_TO_QUIT_PROMPT";
+    private const string Action = "GO_TO_QUIT_PROMPT", QuitPrompt = "QUIT_PROMPT";
+    /// <summary>Parameter of the dialog: true if the door in it quits the game, and doesn't lead to the landing page.</summary>
+    internal const string QuitsGame = "QUITS_GAME";
+
+    private const double SeriesTime = 1;                    // seconds; a click on the close button that follows sooner repeats the last one, because small children often click twice
+    private const float MaxDelay = 2;                       // seconds until the question has to be open; otherwise, the game quits, because something may hang
+
+    private static double lastClick = double.NegativeInfinity;
+
+    static QuitConfirmation() => Statics.Resetting += static () => lastClick = double.NegativeInfinity;
 
     public void Show() => FlowManager.Instance.TriggerAction(Action);
+
+    /// <summary>
+    /// Asks the same question when the close button of the window is clicked. Returns false if the game should quit instead, because the question is already open,
+    /// or would be hidden by a loading screen.
+    /// </summary>
+    public static bool AskToCloseWindow()
+    {
+        bool isRepeated = Clock.UnscaledTime < lastClick + SeriesTime;
+        lastClick = Clock.UnscaledTime;
+        if (isRepeated) return true;
+        if (FlowManager.IsInstanceNull || FlowManager.Instance.IsViewOnTheStack(QuitPrompt) || CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return false;
+        FlowManager.Instance.StartTask(AskOrQuit());
+        return true;
+    }
+
+    private static IEnumerator AskOrQuit()
+    {
+        bool isOpen = false;
+        FlowManager.Instance.TriggerAction(Action, new() { [QuitsGame] = true }, () => isOpen = true);
+        yield return Wait.Seconds(MaxDelay);
+        if (!isOpen) App.Quit();
+    }
 }
 
 /// <summary>Leaves a stage for the landing page, or quits the game if the landing page is already open.</summary>
@@ -20,7 +53,8 @@ public sealed class LeaveButtonEffect : KUIButtonEffect
     protected override void OnButtonReleased(IKUIButton button)
     {
         base.OnButtonReleased(button);
-        if (FlowManager.Instance.IsViewOnTheStack(LandingPage)) new AppQuitConfirmationDialog().SuspendProcessAfterDelay();
+        var flow = FlowManager.Instance;
+        if (flow.IsViewOnTheStack(LandingPage) || flow.CurrentView?.GetParameter(QuitConfirmation.QuitsGame) is true) new AppQuitConfirmationDialog().SuspendProcessAfterDelay();
         else Journey.Begin(LandingPageAction, static () => LoadingScreenAction.Trigger(LandingPageAction), isByExit: false);
     }
 }
