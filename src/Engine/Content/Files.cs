@@ -182,17 +182,24 @@ public static class Files
 
     /// <summary>Returns the files in a folder that are complete and belong to this version of a packaged program.</summary>
     /// <remarks>Windows returns the sizes together with the names, so this doesn't access each file.</remarks>
-    private static string[] FindPacked(string folder, HashSet<string> packingList) =>
-        [.. new DirectoryInfo(folder).EnumerateFiles("*", SearchOption.AllDirectories).Where(file => packingList.Contains($"{file.Length} {PathInRoot(file.FullName)}")).Select(static file => file.FullName)];
+    private static string[] FindPacked(string folder, Dictionary<string, long> packingList) =>
+        [.. new DirectoryInfo(folder).EnumerateFiles("*", SearchOption.AllDirectories).Where(file => packingList.TryGetValue(PathInRoot(file.FullName), out long size) && HasSize(file, size)).Select(static file => file.FullName)];
+
+    /// <summary>A Windows library can be larger than listed, because the publisher may sign it after packaging, which adds the signature at its end.</summary>
+    private static bool HasSize(FileInfo file, long size) => file.Length == size || file.Length > size && file.Extension == ".dll";
 
     /// <summary>
-    /// Returns the sizes and paths of the files that belong to this version of a packaged program, or null if the program was not packaged. If players unpack a
+    /// Returns the paths and sizes of the files that belong to this version of a packaged program, or null if the program was not packaged. If players unpack a
     /// new version over an old one, the content folders still contain files of the old version, which must not be used.
     /// </summary>
-    private static HashSet<string>? ReadPackingList()
+    private static Dictionary<string, long>? ReadPackingList()
     {
         var list = Path.Combine(Root, "Files.txt");
-        return ArePacked && File.Exists(list) ? [.. SafeFile.RetryIfLocked(() => File.ReadAllLines(list)).Select(static line => line.Replace('\\', '/'))] : null;
+        if (!ArePacked || !File.Exists(list)) return null;
+        var sizes = new Dictionary<string, long>();
+        foreach (var line in SafeFile.RetryIfLocked(() => File.ReadAllLines(list)))
+            if (line.Split(' ', 2) is [var number, var path] && long.TryParse(number, out long size)) sizes[path.Replace('\\', '/')] = size;       // the last line may be incomplete, too
+        return sizes;
     }
 
     private static string PathInRoot(string fullName) => Path.GetRelativePath(Root, fullName).Replace('\\', '/');

@@ -20,6 +20,27 @@ public sealed class FilesTests
         }
     }
 
+    /// <param name="name">Signing adds the signature at the end of a Windows library. Other files that are too long belong to an older version.</param>
+    [Theory]
+    [InlineData("SDL3.dll", "library and signature", true)]
+    [InlineData("SDL3.dll", "libra", false)]
+    [InlineData("Hello.txt", "library and signature", false)]
+    public void Packaged_program_accepts_libraries_that_were_signed_after_packaging(string name, string text, bool isAccepted)
+    {
+        using var content = new TestContent();
+        AppContext.SetData("PackedFiles", "1");
+        try
+        {
+            content.Write("Files.txt", $"7 libraries/{name}\n7");                // the list itself may be incomplete
+            content.Write($"libraries/{name}", text);
+            Assert.Equal(isAccepted, Files.AreWhole);
+        }
+        finally
+        {
+            AppContext.SetData("PackedFiles", null);
+        }
+    }
+
     [Fact]
     public void Packaged_program_ignores_incomplete_files_and_files_of_an_older_version()
     {
