@@ -141,7 +141,8 @@ internal sealed unsafe class Window : IDisposable
         while (Poll(&next))
             if (next.Type == SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED && CanBeCloseButton) Guard.Raise(CloseButtonClicked);
             else if (next.Type is SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED or SDL_EventType.SDL_EVENT_QUIT) IsClosing = true;
-            else if (next.Type is >= SDL_EventType.SDL_EVENT_DISPLAY_FIRST and <= SDL_EventType.SDL_EVENT_DISPLAY_LAST or SDL_EventType.SDL_EVENT_WINDOW_RESIZED) ReturnToMonitor();
+            else if (next.Type is >= SDL_EventType.SDL_EVENT_DISPLAY_FIRST and <= SDL_EventType.SDL_EVENT_DISPLAY_LAST) FitMonitor();
+            else if (next.Type == SDL_EventType.SDL_EVENT_WINDOW_RESIZED) ReturnToMonitor();
             else Guard.Raise(InputReceived, next);
         IsClosing |= WaylandConnection.IsLost;
         UpdateSize();                                       // must be called before the frame is laid out; otherwise, the image would not fit the window
@@ -280,6 +281,16 @@ internal sealed unsafe class Window : IDisposable
         bool isFull = mode != FullScreenMode.Windowed;
         if (IsFullScreen != isFull) SDL_SetWindowFullscreen(window, isFull);       // leaving full screen also restores the previous size of the window
         else if (!isFull) SDL_SetWindowSize(window, (int)(size.X / PixelsPerPoint), (int)(size.Y / PixelsPerPoint));
+    }
+
+    /// <summary>Maximises the window if it has become larger than its monitor, for example because a tablet was turned upright.</summary>
+    private void FitMonitor()
+    {
+        ReturnToMonitor();
+        int width, height;
+        SDL_GetWindowSize(window, &width, &height);
+        SDL_Rect monitor;
+        if (!IsFullScreen && SDL_GetDisplayBounds(SDL_GetDisplayForWindow(window), &monitor) && (width > monitor.w || height > monitor.h)) SDL_MaximizeWindow(window);
     }
 
     /// <summary>

@@ -82,6 +82,19 @@ public sealed class WindowTests : IDisposable
         StepUntil(window, () => window.Position == (WindowSize.Screen - window.Size) / 2);
     }
 
+    /// <summary>For example, a tablet was turned upright.</summary>
+    [Fact]
+    public unsafe void Window_that_has_become_too_large_for_its_monitor_is_maximised()
+    {
+        StartWindowManager();
+        using var window = new Window(0, 0, "Test");
+        Display.Main.Resize(WindowSize.Screen * 1.2f, FullScreenMode.Windowed);
+        StepUntil(window, () => window.Size.X > WindowSize.Screen.X);
+        var turn = new SDL_Event { type = (uint)SDL_EventType.SDL_EVENT_DISPLAY_ORIENTATION };
+        SDL3.SDL_PushEvent(&turn);
+        StepUntil(window, () => WindowSize.IsMaximized && window.Size.X <= WindowSize.Screen.X);
+    }
+
     /// <summary>The window system sends the same request in all these cases.</summary>
     /// <param name="offset">Vertical distance of the mouse from the upper edge of the image, in points. Above the edge is the title bar.</param>
     [Theory]
