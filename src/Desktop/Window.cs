@@ -82,7 +82,14 @@ internal sealed unsafe class Window : IDisposable
         var size = isSizeSaved ? WindowSize.Restore() : new(width, height);
         window = SDL_CreateWindow(title, (int)size.X, (int)size.Y, SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_HIDDEN | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY);
         context = window == null ? null : SDL_GL_CreateContext(window);
-        if (context == null || !HasOpenGL33) EndWithOldDriver();
+        if (context == null && window != null && OperatingSystem.IsLinux())
+        {
+            // The drivers of many ARM tablets only have OpenGL 3.1, because these GPUs have no geometry shaders, but support everything that the renderer uses.
+            SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 1);
+            context = SDL_GL_CreateContext(window);
+            ProgramSource.Header = ProgramSource.HeaderForOpenGL31;
+        }
+        if (context == null || !HasOpenGL31) EndWithOldDriver();
         SDL_GL_SetSwapInterval(isHidden || !HasVerticalSync ? 0 : 1);
         if (!isHidden) SDL_SetWindowMinimumSize(window, 640, 360);
         SetIcon();
@@ -111,7 +118,7 @@ internal sealed unsafe class Window : IDisposable
     }
 
     /// <summary>Whether the driver is new enough. If it is very old, the library opens a window with an older version of OpenGL, and reports no error.</summary>
-    private static bool HasOpenGL33 => Version.TryParse(Marshal.PtrToStringUTF8(Gl.GetString(Gl.Version))?.Split(' ')[0], out var version) && version >= new Version(3, 3);
+    private static bool HasOpenGL31 => Version.TryParse(Marshal.PtrToStringUTF8(Gl.GetString(Gl.Version))?.Split(' ')[0], out var version) && version >= new Version(3, 1);
 
     private static void EndWithOldDriver()
     {

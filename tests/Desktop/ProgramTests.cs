@@ -114,6 +114,22 @@ public sealed class ProgramTests
         }
     }
 
+    /// <summary>Many ARM tablets with Linux only have OpenGL 3.1. Their drivers are simulated, as are those of older chips.</summary>
+    [Theory, InlineData("3.1", "140", true), InlineData("2.1", "120", false)]
+    public void Program_runs_with_OpenGL_31_but_reports_an_older_driver(string version, string shaderVersion, bool isEnough)
+    {
+        using var folder = new TestContent();
+        var start = new ProcessStartInfo(Path.Combine(AppContext.BaseDirectory, "Pairs"), ["--save-folder", folder.Path]) { RedirectStandardError = true };
+        foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
+        (start.Environment["MESA_GL_VERSION_OVERRIDE"], start.Environment["MESA_GLSL_VERSION_OVERRIDE"]) = (version, shaderVersion);
+        (start.Environment["SDL_VIDEO_DRIVER"], start.Environment["LC_ALL"]) = ("offscreen", "en_US.UTF-8");
+        using var process = Process.Start(start)!;
+        RealTimeWait.Until(() => process.HasExited || Directory.GetFiles(folder.Path, "appSaveFile.ssf", SearchOption.AllDirectories).Length > 0);       // saved while the first screen opens
+        Assert.Equal(isEnough, !process.HasExited);
+        process.Kill();
+        Assert.Equal(!isEnough, process.StandardError.ReadToEnd().Contains("This computer’s graphics driver is too old for Käthe's Pairs."));
+    }
+
     [Theory]
     [InlineData("out vec4 result; void main() { result = unknown; }", "unknown")]
     [InlineData("uniform vec4 viewProjection; out vec4 result; void main() { result = viewProjection; }", "viewProjection")]   // compiles, but the vertex shader has a matrix of this name

@@ -57,11 +57,18 @@ public sealed partial class ShaderTests
     }
 
     /// <summary>An extension with an unknown name is ignored, like any extension that the driver lacks.</summary>
-    private static (string Name, string Vertex, string Fragment)[] WithAndWithoutExtensions(ProgramSource source) =>
-    [
-        (source.ToString(), source.Vertex, source.Fragment),
-        (source + " without extensions", source.Vertex.Replace("GL_ARB_", "GL_UNKNOWN_"), source.Fragment.Replace("GL_ARB_", "GL_UNKNOWN_"))
-    ];
+    private static (string Name, string Vertex, string Fragment)[] WithAndWithoutExtensions(ProgramSource source)
+    {
+        return
+        [
+            (source.ToString(), source.Vertex, source.Fragment),
+            (source + " without extensions", WithoutExtensions(source.Vertex), WithoutExtensions(source.Fragment)),
+            (source + " for OpenGL 3.1", ForOpenGL31(source.Vertex), ForOpenGL31(source.Fragment))
+        ];
+
+        static string WithoutExtensions(string shader) => shader.Replace("GL_ARB_", "GL_UNKNOWN_");
+        static string ForOpenGL31(string shader) => WithoutExtensions(shader).Replace(ProgramSource.HeaderForOpenGL33, ProgramSource.HeaderForOpenGL31);
+    }
 
     /// <summary>The result of a smoothstep whose first edge is not below the second is undefined, and differs between GPUs.</summary>
     [Fact]

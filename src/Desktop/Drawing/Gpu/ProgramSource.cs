@@ -8,6 +8,10 @@ internal sealed record ProgramSource(string VertexFile, string FragmentFile, par
     public static readonly ProgramSource Wool = new("toy", "toy", "SKINNED", "WOOL", "LAMPS") { Shader = Shader.Toy }, TexturedWool = new("toy", "toy", "SKINNED", "WOOL", "PAINTED", "LAMPS") { Shader = Shader.Toy };
     public static readonly ProgramSource Sharp = new("post", "post"), Blurred = new("post", "post", "SOFT");
 
+    /// <summary>The first lines of each shader. They name the version of the language, which depends on the version of OpenGL.</summary>
+    public static string Header { get; set; } = HeaderForOpenGL33;
+    internal const string HeaderForOpenGL33 = "#version 330\n", HeaderForOpenGL31 = "#version 140\n#extension GL_ARB_explicit_attrib_location : require\n";
+
     /// <summary>Defines the material properties that this shader program needs. Null if it needs none.</summary>
     public Shader? Shader { get; init; }
 
@@ -19,7 +23,7 @@ internal sealed record ProgramSource(string VertexFile, string FragmentFile, par
         var files = Files.At("Shaders/" + name);
         var file = files.FirstOrDefault(candidate => candidate.Kind == kind) ?? throw new FileNotFoundException($"there is no shader file \"Shaders/{name}{kind}\"");
         var common = files.FirstOrDefault(static candidate => candidate.Kind == ".glsl")?.ReadText();        // code that the vertex shader and the fragment shader share
-        return "#version 330\n" + string.Concat(Defines.Select(static define => $"#define {define}\n")) + common + file.ReadText();
+        return Header + string.Concat(Defines.Select(static define => $"#define {define}\n")) + common + file.ReadText();
     }
 
     public override string ToString() => $"\"{FragmentFile}\" ({string.Join(", ", Defines)})";
