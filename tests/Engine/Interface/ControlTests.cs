@@ -22,8 +22,8 @@ public sealed class ControlTests
         Assert.Equal(1, view.VerticalNormalized, 3);                       // scrolled to the top
 
         float before = view.Content!.AnchoredPosition.Y;
-        ui.Hand.Drag(new(200, 150), new(200, 250), frames: 10);              // the first step only begins the drag
-        Assert.Equal(before + 90, view.Content.AnchoredPosition.Y, 2);
+        ui.Hand.Drag(new(200, 150), new(200, 250), frames: 10);
+        Assert.Equal(before + 100, view.Content.AnchoredPosition.Y, 2);
         ui.Hand.Lift();
         Assert.True(view.Velocity.Y > 100);
         ui.Play.StepFor(0.5f);
@@ -32,10 +32,29 @@ public sealed class ControlTests
         Assert.Equal(view.NormalizedPosition, events[^1]);
     }
 
+    /// <summary>On a slow computer, a quick swipe only lasts for a few frames. Small steps don't count until they exceed the drag threshold.</summary>
+    [Theory, InlineData(1, 200), InlineData(2, 200), InlineData(20, 200), InlineData(100, 192)]
+    public void Scroll_content_follows_a_whole_swipe_at_any_frame_rate_without_a_jump(int frames, float distance)
+    {
+        using var ui = new TestCanvas();
+        var view = NewScrollRect(ui);
+        ui.Play.Step();
+        float before = view.Content!.AnchoredPosition.Y, longestStep = 0;
+        ui.Hand.Press(new(200, 150));
+        for (int i = 1; i <= frames; i++)
+        {
+            float last = view.Content.AnchoredPosition.Y;
+            ui.Hand.Move(new(200, 150 + 200f * i / frames));
+            longestStep = Math.Max(longestStep, view.Content.AnchoredPosition.Y - last);
+        }
+        Assert.Equal(before + distance, view.Content.AnchoredPosition.Y, 2);
+        Assert.Equal(200f / frames, longestStep, 2);
+    }
+
     [Theory]
     [InlineData(ScrollMovement.Clamped, 0, 0)]
     [InlineData(ScrollMovement.Elastic, 20, 100)]
-    [InlineData(ScrollMovement.Unrestricted, 160, 160)]
+    [InlineData(ScrollMovement.Unrestricted, 200, 200)]
     public void ScrollMovement_limits_how_far_a_list_can_be_dragged_beyond_its_end(ScrollMovement movement, float min, float max)
     {
         using var ui = new TestCanvas();
@@ -49,7 +68,7 @@ public sealed class ControlTests
         view.Content.PunchPosition(new(0, 40, 0), 0.5f);
         view.Content.PunchScale(new(0.1f), 0.5f);
         ui.Play.StepFor(1);
-        Assert.Equal(movement == ScrollMovement.Unrestricted ? end - 160 : end, view.Content.AnchoredPosition.Y, 1);
+        Assert.Equal(movement == ScrollMovement.Unrestricted ? end - 200 : end, view.Content.AnchoredPosition.Y, 1);
     }
 
     /// <summary>For example, a tray that closes while the player scrolls it.</summary>

@@ -130,7 +130,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 
     public virtual void OnBeginDrag(PointerEvent e)
     {
-        if (!IsActiveAndEnabled || IsMissing(Content) || IsDragged || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out dragStartPointer)) return;
+        // Begin where the pointer was in the last frame. If frames are slow, a quick swipe may be half over by now, and all of it should count.
+        if (!IsActiveAndEnabled || IsMissing(Content) || IsDragged || !LayoutRect.ScreenToLocal(View, e.Position - e.Delta, e.PressCamera, out dragStartPointer)) return;
         dragStartContentPosition = Content!.AnchoredPosition;
         draggingPointer = e.PointerId;
     }
