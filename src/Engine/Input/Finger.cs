@@ -8,7 +8,7 @@ namespace Engine;
 internal sealed class Finger(int id, Vector2 position)
 {
     // Seconds. A finger that leaves the screen for longer was lifted on purpose.
-    private const double SkipTime = 0.1;                     // for a finger that moves or leads something
+    public const double SkipTime = 0.1;                      // for a finger that moves or leads something
     private const double ShiftTime = 0.18;                   // for a finger of a resting hand
     private const double RollTime = 0.1;                     // the longest movement of a finger or a palm that rolls while it is lifted
     private const float SmoothingTime = 0.1f;                // of the velocity
@@ -31,7 +31,7 @@ internal sealed class Finger(int id, Vector2 position)
     /// <summary>Where the finger was before it moved.</summary>
     public Vector2 Origin { get; private set; } = position;
     /// <summary>When the finger last moved noticeably, or when it landed.</summary>
-    public double LastMoveTime { get; private set; } = Clock.UnscaledTime;
+    public double RestStart { get; private set; } = Clock.UnscaledTime;
     /// <summary>True if the finger moves faster than during a tap, or did so when it was lifted.</summary>
     public bool IsFast => velocity.Length() > MinSpeed * Display.Main.RenderingSize.Y;
 
@@ -40,13 +40,13 @@ internal sealed class Finger(int id, Vector2 position)
     public bool IsLifted => LiftTime is not null;
     /// <summary>True if the system has taken over the touch, for example for a gesture of its own.</summary>
     public bool IsCanceled => LiftTime == double.NegativeInfinity;
+    /// <summary>The finger may land again within this many seconds after it was lifted.</summary>
+    public double MaxGap => IsFast ? SkipTime : ShiftTime;
     /// <summary>True if the finger was lifted so long ago that it doesn't land again. Always true if it was cancelled.</summary>
-    public bool IsGone => HasLeftFor(IsFast ? SkipTime : ShiftTime);
-    /// <summary>True if the finger was lifted so recently that it may only have skipped, as dry and wet fingers do.</summary>
-    public bool MayHaveSkipped => !HasLeftFor(SkipTime);
+    public bool IsGone => HasLeftFor(MaxGap);
 
     /// <remarks>Ignores the duration of the latest frame, because a finger that lands in this frame may have touched the screen at its beginning.</remarks>
-    private bool HasLeftFor(double seconds) => Clock.UnscaledTime - Clock.UnscaledDelta > LiftTime + seconds;
+    public bool HasLeftFor(double seconds) => seconds == 0 ? IsLifted : Clock.UnscaledTime - Clock.UnscaledDelta > LiftTime + seconds;
 
     /// <param name="distance">Relative to the height of the screen.</param>
     public bool IsNear(Vector2 other, float distance) => Vector2.Distance(Position, other) < distance * Display.Main.RenderingSize.Y;
@@ -69,10 +69,10 @@ internal sealed class Finger(int id, Vector2 position)
     {
         Position = next;
         float height = Display.Main.RenderingSize.Y, distance = Vector2.Distance(restingPosition, next);
-        bool wasMoving = IsMoving || Clock.UnscaledTime <= LastMoveTime + RollTime;          // some screens report a new position only in every other frame
+        bool wasMoving = IsMoving || Clock.UnscaledTime <= RestStart + RollTime;          // some screens report a new position only in every other frame
         IsMoving = distance > MinMovement * height;
         if (IsMoving && !wasMoving) (Origin, moveStartTime) = (restingPosition, Clock.UnscaledTime);
-        if (IsMoving) LastMoveTime = Clock.UnscaledTime;
+        if (IsMoving) RestStart = Clock.UnscaledTime;
         float step = Math.Max(SlideSpeed * height * Clock.UnscaledDelta, distance - MinMovement * height);
         restingPosition = step < distance ? Vector2.Lerp(restingPosition, next, step / distance) : next;
     }
@@ -85,6 +85,6 @@ internal sealed class Finger(int id, Vector2 position)
     {
         (Id, LiftTime, IsMoving) = (next.Id, null, false);
         Position = Origin = restingPosition = next.Position;
-        LastMoveTime = moveStartTime = Clock.UnscaledTime;
+        RestStart = moveStartTime = Clock.UnscaledTime;
     }
 }

@@ -2,7 +2,7 @@ namespace Engine;
 
 internal sealed partial class HandTracker
 {
-    private enum HandState { Waiting, Playing, Ignored }
+    private enum HandState { Waiting, Playing, Inactive }
 
     /// <summary>The fingers of a hand, and its touch while it plays.</summary>
     private sealed class Hand(Finger first)
@@ -15,17 +15,17 @@ internal sealed partial class HandTracker
         public List<Finger> Fingers { get; } = [first];
         /// <summary>True if several fingers have touched the screen together.</summary>
         public bool IsWhole { get; set; }
-        /// <summary>When the last finger of a hand that lands touched the screen.</summary>
-        public double LastLandingTime { get; set; } = Clock.UnscaledTime;
+        /// <summary>Any finger that lands nearby until then belongs to this hand, because a hand lands finger by finger.</summary>
+        public double LandingEnd { get; set; } = Clock.UnscaledTime + LandingTime;
         /// <summary>When the hand last moved noticeably or tapped, or when it began to play.</summary>
-        public double LastActiveTime { get; set; } = Clock.UnscaledTime;
+        public double RestStart { get; set; } = Clock.UnscaledTime;
 
         public bool IsPlaying => State == HandState.Playing;
         public bool IsOnScreen => Fingers.Exists(static finger => !finger.IsLifted);
         public bool IsResting => HasRestedFor(TapTime);
-        public bool HasRestedFor(double seconds) => Clock.UnscaledTime > LastActiveTime + seconds;
+        public bool HasRestedFor(double seconds) => Clock.UnscaledTime > RestStart + seconds;
         /// <summary>True if another finger that lands on the same object belongs to this hand. Players who change hands during a drag first stop for a moment.</summary>
-        public bool AcceptsFingers => State != HandState.Ignored && !HasRestedFor(HasMoved ? PauseTime : TapTime);
+        public bool AcceptsFingers => State != HandState.Inactive && !HasRestedFor(HasMoved ? PauseTime : TapTime);
 
         public bool IsBeside(Finger next, float distance)
         {
@@ -60,41 +60,48 @@ internal sealed partial class HandTracker
         {
             (State, TouchId, TouchPosition, Leader, offset) = (HandState.Playing, id, start, finger, default);
             (HasMoved, hasBegunOnControl, IsHolding, AllowsSkips) = (false, TapSeries.FindInUI(start) is not null, false, false);
-            LastActiveTime = Clock.UnscaledTime;
+            RestStart = Clock.UnscaledTime;
         }
 
         /// <summary>Moves the touch with its leader. If the leader rests or was lifted, another finger takes over, so that the player can change hands.</summary>
         /// <param name="moving">A finger of the hand that moves, or null.</param>
         public void MoveTouch(Finger? moving)
         {
-            if (moving is not null) (HasMoved, LastActiveTime) = (true, Clock.UnscaledTime);
+            if (moving is not null) (HasMoved, RestStart) = (true, Clock.UnscaledTime);
             TouchPosition = Leader.Position + offset;
             var next = Leader.IsLifted ? Fingers.Find(static finger => !finger.IsLifted) : moving;
             if (next is not null) (Leader, offset) = (next, TouchPosition - next.Position);
         }
 
-        private bool MayBeTap => !HasMoved && !IsResting;
+        // ---- End of the touch ----
 
-        /// <summary>True if the fingers were lifted on purpose. A tap ends with the first of them, anything longer with the last.</summary>
+        private bool IsTap => !HasMoved && !IsResting;
+
+        /// <summary>True if the fingers were lifted for good. A tap ends with the first of them, any other touch with the last.</summary>
         public bool IsOver
         {
             get
             {
                 int lifted = 0;
                 foreach (var finger in Fingers)
-                    if (finger.IsLifted && (finger.IsGone || !MayLandAgain(finger))) lifted++;
-                return lifted >= (MayBeTap ? 1 : Fingers.Count);
+                    if (finger.HasLeftFor(GetEndDelay(finger))) lifted++;
+                return lifted >= (IsTap ? 1 : Fingers.Count);
             }
         }
 
-        /// <summary>Returns whether the touch has to wait for a finger that was lifted, because it may have left the screen by mistake.</summary>
-        private bool MayLandAgain(Finger finger)
+        /// <summary>Returns how many seconds after a finger was lifted the touch ends. If the finger lands again until then, the touch continues.</summary>
+        /// <remarks>
+        /// <code>
+        ///   The finger                                        The touch ends
+        ///   has rested on a control for longer than a tap     after 0.18 s, because a resting hand shifts, and must not press the control by that
+        ///   skips (only if the touch allows skips)            after 0.1 s, but a tap at once, unless the finger was fast
+        ///   anything else, or the system cancels the touch    at once
+        /// </code>
+        /// </remarks>
+        private double GetEndDelay(Finger lifted)
         {
-            // A hand that rests on a button would otherwise press it whenever it shifts. Only counts the time since the finger has landed, so that a player who hammers
-            // on a button after a slow first tap doesn't have to wait.
-            bool hasRestedOnControl = hasBegunOnControl && finger.LiftTime > finger.LastMoveTime + TapTime;
-            bool mayHaveSkipped = AllowsSkips && finger.MayHaveSkipped && (!MayBeTap || finger.IsFast);               // other taps end at once
-            return hasRestedOnControl || mayHaveSkipped;
+            if (hasBegunOnControl && lifted.LiftTime > lifted.RestStart + TapTime) return lifted.MaxGap;
+            return AllowsSkips && (!IsTap || lifted.IsFast) ? Finger.SkipTime : 0;
         }
 
         /// <summary>True if the touch is cancelled when another hand plays.</summary>

@@ -7,7 +7,7 @@ namespace Engine;
 /// <code>
 ///   lands beside a resting hand      lands anywhere else       lands at the edge, as a thumb that grips the tablet
 ///              ▼                            ▼                                          ▼
-///           Waiting ── taps or moves ──► Playing ── touch has ended or was lost ──► Ignored
+///           Waiting ── taps or moves ──► Playing ── touch has ended or was lost ──► Inactive
 ///                                           ▲                                          │
 ///                                           └─────────────── moves again ──────────────┘
 /// </code>
@@ -82,7 +82,7 @@ internal sealed partial class HandTracker
         foreach (var hand in hands)
         {
             if (!hand.IsPlaying) continue;
-            bool hasAnotherBegun = lastStart > hand.LastActiveTime;
+            bool hasAnotherBegun = lastStart > hand.RestStart;
             if (hasAnotherBegun && hand.MayLoseTouch) End(hand, TouchPhase.Canceled);
             else Touches[hand.TouchId] = hand.TouchPosition;
         }
@@ -104,7 +104,7 @@ internal sealed partial class HandTracker
         {
             if (finger.IsLifted) continue;
             finger.Follow(devices);
-            if (hand.State == HandState.Ignored ? finger.IsMovingAway : finger.IsMoving) moving ??= finger;
+            if (hand.State == HandState.Inactive ? finger.IsMovingAway : finger.IsMoving) moving ??= finger;
             if (finger.IsLifted) lifted = finger;
         }
         bool isCanceled = lifted is { IsCanceled: true };
@@ -137,10 +137,10 @@ internal sealed partial class HandTracker
     {
         Touches.Remove(hand.TouchId);
         EndedTouches[hand.TouchId] = (hand.TouchPosition, phase);
-        hand.State = HandState.Ignored;
+        hand.State = HandState.Inactive;
         if (phase == TouchPhase.Canceled) return;
         // The next finger that lands here begins a new touch, even if some fingers of the hand are still on the screen: children pat things with both hands.
-        if (hand.IsOnScreen) hand.LastActiveTime = Clock.UnscaledTime;
+        if (hand.IsOnScreen) hand.RestStart = Clock.UnscaledTime;
         else hand.Fingers.Clear();
     }
 
@@ -164,14 +164,14 @@ internal sealed partial class HandTracker
         foreach (var hand in hands)
         {
             if (hand.FindPrevious(finger) is { } previous) previous.LandAgain(finger);
-            else if (Clock.UnscaledTime <= hand.LastLandingTime + LandingTime && hand.IsBeside(finger, HandWidth)) LandTogether(hand, finger);
+            else if (Clock.UnscaledTime <= hand.LandingEnd && hand.IsBeside(finger, HandWidth)) LandTogether(hand, finger);
             else if (hand.AcceptsFingers && hand.IsBeside(finger, FingerDistance)) hand.Fingers.Add(finger);          // on the same object, which must not be pressed twice
             else continue;
             return;
         }
         var added = new Hand(finger);
         if (hands.Exists(hand => hand.IsResting && hand.IsBeside(finger, FingerDistance))) added.State = HandState.Waiting;
-        else if (GripsTablet(finger)) added.State = HandState.Ignored;
+        else if (GripsTablet(finger)) added.State = HandState.Inactive;
         else Begin(added, finger, finger.Position);
         hands.Add(added);
     }
@@ -180,7 +180,7 @@ internal sealed partial class HandTracker
     private void LandTogether(Hand hand, Finger finger)
     {
         hand.Fingers.Add(finger);
-        (hand.IsWhole, hand.LastLandingTime) = (true, Clock.UnscaledTime);
+        (hand.IsWhole, hand.LandingEnd) = (true, Clock.UnscaledTime + LandingTime);
         if (!hand.IsPlaying || IsOnObject(hand.TouchPosition)) return;
         bool hitsObject = finger.IsNear(hand.TouchPosition, SlapWidth) && IsOnObject(finger.Position);
         bool points = finger.Position.Y > hand.TouchPosition.Y + PointingHeight * Display.Main.RenderingSize.Y;
