@@ -83,9 +83,9 @@ public sealed class DesktopApp
         Native.FindInContent();
         if (!Files.AreWhole) StartupError.ShowAndExit(StartupError.UnpackFirst);
         CheckCommandLine();
+        logFile.Open(App.UserFolder);
         using var instance = SingleInstance.Begin(App.UserFolder);
         if (instance is null) return;
-        logFile.Open(App.UserFolder);
         if (Native.FindProblem() is { } problem)
         {
             Log.Error(problem);

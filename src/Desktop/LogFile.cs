@@ -3,31 +3,36 @@ using System.Text.RegularExpressions;
 
 namespace Desktop;
 
-/// <summary>Writes the log to the user's folder, because a packaged program has no terminal. The log of the previous start is kept, too.</summary>
-/// <remarks>User names in paths are removed, so that parents can send the files to the publisher.</remarks>
+/// <summary>Writes the log to the user's folder, because a packaged program has no terminal.</summary>
+/// <remarks>
+/// All starts write to the same file, so the log of a crash is still there after the next ones. When the file is long, the next start begins a new one, and also
+/// keeps the old one. The names of the user and the player are removed from paths, so that parents can send the files to the publisher.
+/// </remarks>
 internal sealed class LogFile
 {
     public const string Name = "Log.txt", PreviousName = "Log-previous.txt";
 
-    /// <summary>Maximum length of the file in characters. Without a limit, an error that is logged in each frame would fill the disk.</summary>
+    /// <summary>In characters, for each start. Without a limit, an error that is logged in each frame would fill the disk. A longer file is replaced at the next start.</summary>
     private const int MaxLength = 1_000_000;
 
     private readonly StringBuilder unwritten = new();
-    private string? path;
+    private string? folder, path;
     private int length;
 
     /// <summary>Matches the user's name in a path. On Windows, the home folder can have another name than the user.</summary>
     private static Regex UserNames { get; } = FindUserNames();
 
-    /// <summary>Begins a new file. It also receives the lines that were logged before this call.</summary>
-    /// <remarks>Must not be called while another instance of the program uses the same folder.</remarks>
+    /// <summary>Opens the file, and writes the lines that were logged before this call.</summary>
+    /// <remarks>Another instance of the program may be writing to the same file.</remarks>
     public void Open(string folder)
     {
         lock (unwritten)
         {
-            path = Path.Combine(folder, Name);
+            (this.folder, path) = (folder, Path.Combine(folder, Name));
             Try(() => SingleInstance.CreateFolder(folder));
-            Try(() => File.Move(path, Path.Combine(folder, PreviousName), overwrite: true));
+            var file = new FileInfo(path);
+            if (file is { Exists: true, Length: > MaxLength }) Try(() => file.MoveTo(Path.Combine(folder, PreviousName), overwrite: true));
+            else if (file.Exists) unwritten.Insert(0, '\n');         // an empty line between two starts
             Flush();
         }
     }
@@ -39,7 +44,6 @@ internal sealed class LogFile
         lock (unwritten)
         {
             if (length > MaxLength && !isCrash) return;
-            line = UserNames.Replace(line, "~");
             unwritten.Append(line).Append('\n');
             length += line.Length;
             Flush();
@@ -55,8 +59,11 @@ internal sealed class LogFile
 
     private void Flush()
     {
-        if (path is not null && Try(() => File.AppendAllText(path, unwritten.ToString()))) unwritten.Clear();
+        if (path is not null && Try(() => File.AppendAllText(path, WithoutNames(unwritten.ToString())))) unwritten.Clear();
     }
+
+    /// <summary>Parents often name the folder after their child if they choose it themselves.</summary>
+    private string WithoutNames(string text) => UserNames.Replace(text.Replace(folder!, "(player's folder)"), "~");
 
     /// <summary>Returns false if the file or the disk can't be used.</summary>
     private static bool Try(Action change)

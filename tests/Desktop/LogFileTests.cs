@@ -10,8 +10,9 @@ public sealed class LogFileTests : IDisposable
 
     private string Read(string name) => File.ReadAllText(Path.Combine(folder.Path, name));
 
+    /// <summary>Families often start the program several times after a crash before they send its log.</summary>
     [Fact]
-    public void Logs_of_the_last_two_starts_are_kept()
+    public void Log_keeps_earlier_starts_until_it_is_long()
     {
         foreach (var start in (string[])["first", "second", "third"])
         {
@@ -19,8 +20,10 @@ public sealed class LogFileTests : IDisposable
             log.Write(start + " early");
             log.Open(Path.Combine(folder.Path, "new"));         // a crash at the first start may happen before this folder exists
             log.Write(start + " late");
+            if (start == "second") log.Write(new('x', 1_000_000));
         }
-        Assert.Equal(("third early\nthird late\n", "second early\nsecond late\n"), (Read("new/" + LogFile.Name), Read("new/" + LogFile.PreviousName)));
+        Assert.Equal("third early\nthird late\n", Read("new/" + LogFile.Name));
+        Assert.StartsWith("first early\nfirst late\n\nsecond early\nsecond late\nxxx", Read("new/" + LogFile.PreviousName));
     }
 
     [Fact]
@@ -52,13 +55,15 @@ public sealed class LogFileTests : IDisposable
     [InlineData("/home/{0}/.local/share cannot be written", "/home/~/.local/share cannot be written")]
     [InlineData(@"C:\Users\{0}\Trotlings\Playing", @"C:\Users\~\Trotlings\Playing")]
     [InlineData("/media/{0}", "/media/~")]
+    [InlineData("{1}/files/Gifts.json cannot be written", "(player's folder)/files/Gifts.json cannot be written")]
     [InlineData("no path to {0}, /{0}2 and /games/{0}.txt", "no path to {0}, /{0}2 and /games/{0}.txt")]
-    public void User_name_is_removed_from_paths(string line, string expected)
+    public void Names_of_the_user_and_the_player_are_removed_from_paths(string line, string expected)
     {
+        var anna = Path.Combine(folder.Path, "Anna");
         var log = new LogFile();
-        log.Open(folder.Path);
-        log.Write(string.Format(line, Environment.UserName));
-        Assert.Equal(string.Format(expected, Environment.UserName) + "\n", Read(LogFile.Name));
+        log.Write(string.Format(line, Environment.UserName, anna));
+        log.Open(anna);
+        Assert.Equal(string.Format(expected, Environment.UserName) + "\n", Read("Anna/" + LogFile.Name));
     }
 
     /// <summary>An invalid number in its configuration is the simplest way to crash a program from outside.</summary>

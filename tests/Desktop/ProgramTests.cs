@@ -160,5 +160,6 @@ public sealed class ProgramTests
         using var play = new Play();
         using var earlier = SingleInstance.Begin(App.UserFolder);
         Assert.Contains("Käthe's Pairs is already running, but isn’t responding.", RunWithoutDisplay(Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), string.Format(folder, App.UserFolder)));
+        Assert.Contains("another instance of the program uses (player's folder) and does not respond", File.ReadAllText(Path.Combine(App.UserFolder, LogFile.Name)));
     }
 }
