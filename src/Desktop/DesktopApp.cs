@@ -46,7 +46,7 @@ public sealed class DesktopApp
         // The shortcuts of families may still have the old form of this option.
         commandLine = new([.. arguments.Select(static argument => argument.StartsWith("player=", StringComparison.Ordinal) ? "--save-folder" + argument["player".Length..] : argument)], options);
         logFile.Write($"{App.ProductName} {App.Version}, {RuntimeInformation.OSDescription}, started {Clock.UtcNow:u}");
-        Log.Line += WriteLog;
+        Log.Written += WriteLog;
         AppDomain.CurrentDomain.UnhandledException += (_, error) => logFile.WriteCrash(error.ExceptionObject);
         // A quotation mark at the end is left over if a quoted path on Windows ends with a backslash.
         if (commandLine.Find("--save-folder")?.TrimEnd('"') is { Length: > 0 } folder) App.UserFolder = Path.GetFullPath(folder);
@@ -66,9 +66,12 @@ public sealed class DesktopApp
     private bool IsRepeated(string trace)
     {
         long now = Environment.TickCount64;
-        bool isRepeated = lastExceptionTimes.TryGetValue(trace, out long last) && now - last < RepeatWindow;
-        lastExceptionTimes[trace] = now;
-        return isRepeated;
+        lock (lastExceptionTimes)
+        {
+            bool isRepeated = lastExceptionTimes.TryGetValue(trace, out long last) && now - last < RepeatWindow;
+            lastExceptionTimes[trace] = now;
+            return isRepeated;
+        }
     }
 
     /// <summary>Returns whether the command line contains an option such as "--diary", so that an app can have options of its own.</summary>

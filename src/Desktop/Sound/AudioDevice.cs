@@ -124,7 +124,7 @@ public sealed class AudioDevice : IDisposable
         catch (Exception e)                                 // thrown by an audio filter; such an exception must not end the program
         {
             samples.Clear();
-            Log.WarnOnce($"A moment of sound was skipped: {e.Message}");
+            Log.WarnOnce($"A moment of sound was skipped: {e}");
         }
     }
 }

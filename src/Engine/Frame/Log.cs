@@ -2,11 +2,14 @@ namespace Engine;
 
 public enum LogKind { Error, Assert, Warning, Info, Exception, Debug }
 
-/// <summary>Passes log messages to subscribers, always on the main thread.</summary>
+/// <summary>Passes log messages to subscribers.</summary>
 public static class Log
 {
-    /// <summary>Raised for each message, with its text, stack trace and kind.</summary>
+    /// <summary>Raised for each message, with its text, stack trace and kind. Always on the main thread, so messages of other threads arrive in the next frame.</summary>
     public static event Action<string, string, LogKind>? Line;
+
+    /// <summary>Like <see cref="Line"/>, but raised immediately, on the thread that logs the message. So no message is lost if the program crashes or hangs.</summary>
+    public static event Action<string, string, LogKind>? Written;
 
     private static readonly HashSet<string> logged = [];
 
@@ -16,6 +19,8 @@ public static class Log
     public static void Info(string text, object? context = null) => Write(text, LogKind.Info);
     public static void Warning(string text, object? context = null) => Write(text, LogKind.Warning);
     public static void Error(string text, object? context = null) => Write(text, LogKind.Error);
+    /// <summary>Logs an error together with the exception that has caused it, and its stack trace.</summary>
+    public static void Error(string text, Exception cause) => Write(text, LogKind.Exception, $"{text}\n{cause}");
     public static void Exception(Exception e, object? context = null) =>
         Write(context is EngineObject o ? $"{o.GetType().Name} \"{o.Name}\": {e.GetType().Name}: {e.Message}" : $"{e.GetType().Name}: {e.Message}", LogKind.Exception, e.ToString());
 
@@ -38,13 +43,15 @@ public static class Log
 
     private static void Write(string text, LogKind kind, string? trace = null)
     {
-        if (!FrameLoop.IsMainThread)
-        {
-            FrameLoop.Post(() => Write(text, kind, trace));
-            return;
-        }
         trace ??= kind is LogKind.Error or LogKind.Assert ? Environment.StackTrace : "";
-        foreach (var handler in Delegate.EnumerateInvocationList(Line))
+        Raise(Written, text, trace, kind);
+        if (FrameLoop.IsMainThread) Raise(Line, text, trace, kind);
+        else FrameLoop.Post(() => Raise(Line, text, trace, kind));
+    }
+
+    private static void Raise(Action<string, string, LogKind>? handlers, string text, string trace, LogKind kind)
+    {
+        foreach (var handler in Delegate.EnumerateInvocationList(handlers))
             try
             {
                 handler(text, trace, kind);

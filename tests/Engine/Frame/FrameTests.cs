@@ -177,4 +177,18 @@ public sealed class FrameTests
             Console.SetError(original);
         }
     }
+
+    [Fact]
+    public void Message_of_another_thread_is_written_while_the_main_thread_is_blocked()
+    {
+        using var play = new Play();
+        var written = "";
+        Action<string, string, LogKind> write = (text, _, _) => written += text;
+        Log.Written += write;
+        var thread = new Thread(static () => Log.Info("The disk was removed"));
+        thread.Start();
+        thread.Join();
+        Log.Written -= write;
+        Assert.Equal("The disk was removed", written);
+    }
 }

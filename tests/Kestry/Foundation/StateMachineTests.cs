@@ -132,7 +132,7 @@ public sealed class StateMachineTests
         machine.SetState("Idle");
         idle.OnUpdate = () => throw new InvalidOperationException("hiccup");
         play.Step(2);
-        Assert.Equal(2, play.LogErrors.Count(error => error == "StateMachine 'Tansy' encountered an error updating states. hiccup"));
+        Assert.Equal(2, play.LogErrors.Count(static error => error.StartsWith("StateMachine 'Tansy' encountered an error updating states. hiccup\n") && error.Contains("StateMachineTests.cs:line")));
         idle.OnUpdate = null;
         idle.Next = null;
         play.Step();

@@ -77,7 +77,7 @@ public sealed class StateMachine
         }
         catch (Exception e)
         {
-            Log.Error($"StateMachine '{_name}' encountered an error updating states. {e.Message}");
+            Log.Error($"StateMachine '{_name}' encountered an error updating states. {e.Message}", e);
         }
     }
 
