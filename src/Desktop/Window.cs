@@ -250,7 +250,7 @@ internal sealed unsafe class Window : IDisposable
     {
         Painter.Show(Area, Size);
         if (!WaylandConnection.BeginCall()) return;
-        SDL_GL_SwapWindow(window);
+        if (!SDL_GL_SwapWindow(window)) Log.WarnOnce($"The window can't show new images: {SDL_GetError()}");
         WaylandConnection.EndCall();
     }
 
