@@ -4,6 +4,7 @@ using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.Proxies;
 using Kestry.Proxies.GameObjects;
+using Kestry.Proxies.Probes;
 using Kestry.Serialization.MessagePack;
 using Kestry.Tagging;
 using Kestry.Theatre;
@@ -211,6 +212,64 @@ public class StageTests
         bay.Leave();
         bay.Enter(BayTags.Pier);
         Assert.True(bay.Proxy("Bench").HasFailed);
+    }
+
+    /// <summary>Simulates a server for downloaded bundles.</summary>
+    private sealed class BundleServer : IBundleProvider, IBundleResource
+    {
+        public int RequestCount { get; private set; }
+        public bool Responds { get; set; } = true;
+        /// <summary>Null while the device is offline.</summary>
+        public Bundle? Bundle { get; set; }
+
+        public Bundle? GetAssetBundle() => Bundle;
+        public void Release(Location location, object? resource) { }
+
+        public void Provide(BundleFetch request)
+        {
+            RequestCount++;
+            if (Responds) request.Complete(this, Bundle is not null);
+        }
+    }
+
+    /// <summary>Enters a stage whose bench is in a bundle that has to be downloaded. The device is offline.</summary>
+    private static StageFixture EnterOffline(BundleServer server)
+    {
+        const string key = "5d0a0b6f5c0e4f0c9d3c0f7be0c1a2d4";
+        var bay = new StageFixture(("\"_id\": \"Bench\", \"_assetReference\": \"Models/Thing\"", $"\"_id\": \"Bench\", \"_assetReference\": \"{key}\""));
+        bay.Write("Catalogue.json", $$"""{"{{key}}": {"bundle": "benches.bundle", "asset": "Thing", "provider": "Server"} }""");
+        bay.Play.ExpectErrors();
+        Engine.Content.RegisterProvider("Server", server);
+        bay.Enter(BayTags.Pier);
+        Assert.True(bay.Proxy("Bench").HasFailed);
+        return bay;
+    }
+
+    [Fact]
+    public void Object_appears_when_the_device_is_online_again()
+    {
+        var server = new BundleServer();
+        using var bay = EnterOffline(server);
+        var file = Path.Combine(Directory.CreateDirectory(App.PersistentFolder).FullName, "benches.bundle");
+        Bundle.Write(file, Files.At("Models/Thing"));
+        server.Bundle = Bundle.Load(file);
+        bay.Play.StepUntil(() => bay.IsShown("Bench"), seconds: 12);
+        Assert.False(bay.Proxy("Bench").HasFailed);
+    }
+
+    [Fact]
+    public void Object_that_never_loads_is_seldom_requested_and_holds_up_nothing()
+    {
+        var server = new BundleServer();
+        using var bay = EnterOffline(server);
+        bay.Play.StepFor(3600, delta: 0.25f);
+        Assert.InRange(server.RequestCount, 5, 20);
+        Assert.Single(bay.Play.LogErrors);
+
+        (server.Responds, int before) = (false, server.RequestCount);
+        bay.Play.StepUntil(() => server.RequestCount > before, seconds: 400, delta: 0.25f);
+        bay.Play.Step(5);
+        Assert.All(Objects.FindActive<ProxyCullingGroupProbe>(), static probe => Assert.True(probe.Status.IsLoaded));     // loading screens wait for this
     }
 
     [Theory, InlineData(1e30f), InlineData(float.NaN), InlineData(5e-20f), InlineData(-1)]

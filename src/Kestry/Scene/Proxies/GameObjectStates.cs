@@ -35,7 +35,7 @@ public class GameObjectLoadingAssetsState(string name) : LoadingAssetsState(name
 
     private void Fail(string reason)
     {
-        Log.Error($"{Parent?.Name} cannot be loaded: {reason}");
+        Log.ErrorOnce($"{Parent?.Name} cannot be loaded: {reason}");
         IsDone = true;
     }
 }

@@ -41,7 +41,7 @@ public abstract class ObjectProxy : Component
     public abstract AssetReference? AssetReference { get; set; }
     public abstract Box Bounds { get; }
     public abstract bool IsLoaded { get; }
-    /// <summary>True if the asset could not be loaded. There is no further attempt until the proxy gets another asset reference.</summary>
+    /// <summary>True if the asset could not be loaded, until a later attempt succeeds. Nothing should wait for such an object.</summary>
     public virtual bool HasFailed => false;
     /// <summary>True if changes by the player are saved in a file.</summary>
     public virtual bool IsStored => false;

@@ -9,6 +9,9 @@ namespace Kestry.Proxies;
 /// <typeparam name="T">Type of the saved data.</typeparam>
 public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, new()
 {
+    // Seconds until the next attempt if an asset could not be loaded. The delay is doubled after each attempt.
+    private const double MinRetryDelay = 10, MaxRetryDelay = 300;
+
     [Authored] private AssetReference? _assetReference = null;
     [Authored] private T _data = new();
     [Authored] private GameObjectTags? _tags = null;
@@ -18,6 +21,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     private ObjectProxyState? _activatingState, _deactivatingState, _idleState, _loadingAssetsState, _loadingDataState, _savingDataState, _unloadingAssetsState;
     private Vector3? _authoredScale;
     private bool _isInitialized, _isDataRead, _isDataLocked, _hasFailed;
+    private double _retryDelay, _nextAttemptTime;
 
     public T Data { get => _data; set => _data = value; }
     public StateMachine StateMachine => _stateMachine;
@@ -64,7 +68,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     {
         ArgumentNullException.ThrowIfNull(reference);
         _assetReference = _data.AssetReference = reference;
-        _hasFailed = false;
+        (_hasFailed, _retryDelay, _nextAttemptTime) = (false, 0, 0);
         foreach (var state in _stateMachine.States)
             if (state is ObjectProxyState proxyState) proxyState.AssetReference = reference;
     }
@@ -225,7 +229,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     private bool IsDue(ObjectProxyState request) =>
         request == _activatingState ? IsLoaded && !IsActive
         : request == _deactivatingState ? IsLoaded && IsActive
-        : request == _loadingAssetsState ? !IsLoaded && !_hasFailed
+        : request == _loadingAssetsState ? !IsLoaded && Clock.UnscaledTime >= _nextAttemptTime
         : request != _unloadingAssetsState || IsLoaded;
 
     private void OnStateExited(IState state)
@@ -237,9 +241,16 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
             OnActivated();
         }
         else if (state == _deactivatingState || state == _unloadingAssetsState) IsActive = false;
-        else if (state == _loadingAssetsState) _hasFailed = !IsLoaded;
+        else if (state == _loadingAssetsState) OnLoadingEnded();
         _stateMachine.SetState(ProxyStateNames.Idle);
         ProcessQueue();
+    }
+
+    private void OnLoadingEnded()
+    {
+        _hasFailed = !IsLoaded;
+        _retryDelay = _hasFailed ? Math.Clamp(_retryDelay * 2, MinRetryDelay, MaxRetryDelay) : 0;
+        _nextAttemptTime = Clock.UnscaledTime + _retryDelay;
     }
 
     /// <summary>Handles the end of a loading state. Subclasses subscribe this method to the <c>Exited</c> event of the state.</summary>

@@ -213,14 +213,12 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 
     private static void Show(ObjectProxy proxy)
     {
-        if (proxy.HasFailed) return;
         proxy.LoadAssets();
         proxy.Activate();
     }
 
     private static void LoadHidden(ObjectProxy proxy)
     {
-        if (proxy.HasFailed) return;
         proxy.LoadAssets();
         proxy.Deactivate();
     }

@@ -94,18 +94,19 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
         int source = graph.GetNodeIndex(nearest);
         foreach (var proxy in graph.Items)
         {
-            if (IsMissing(proxy) || proxy.IsProbeExempt || proxy.HasFailed) continue;
+            if (IsMissing(proxy) || proxy.IsProbeExempt) continue;
+            int expected = proxy.HasFailed ? 0 : 1;
             var (isWantedLoaded, isWantedActive) = GetRequest(probes, graph, source, proxy);
             if (isWantedActive)
             {
-                status.ExpectedActiveCount++;
+                status.ExpectedActiveCount += expected;
                 if (proxy.IsActive) status.ActiveCount++;
                 proxy.LoadAssets();
                 proxy.Activate();
             }
             else if (isWantedLoaded)
             {
-                status.ExpectedLoadedCount++;
+                status.ExpectedLoadedCount += expected;
                 if (proxy.IsLoaded) status.LoadedCount++;
                 else if (proxy.IsLoading) status.LoadingCount++;
                 proxy.LoadAssets();
@@ -113,7 +114,7 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
             }
             else
             {
-                status.ExpectedIdleCount++;
+                status.ExpectedIdleCount += expected;
                 if (proxy.IsLoaded) status.UnloadingCount++;
                 proxy.UnloadAssets();
                 proxy.Deactivate();

@@ -63,7 +63,7 @@ public sealed class SceneLoadingAssetsState(string name) : LoadingAssetsState(na
 
     private void Fail(string reason)
     {
-        if (Proxy != null) Log.Error($"{Proxy.Name} cannot be loaded: {reason}");
+        if (Proxy != null) Log.ErrorOnce($"{Proxy.Name} cannot be loaded: {reason}");
         IsDone = true;
     }
 }
