@@ -300,11 +300,14 @@ public sealed class PropDraggingTests : IDisposable
         Assert.True(Vector2.Distance(OnScreen(point), OnScreen(elevatedPoint)) < 0.1f);
     }
 
-    [Fact]
-    public void Prop_released_beyond_the_walkable_ground_lands_at_its_edge()
+    /// <summary>The search for free ground takes smaller steps for smaller props.</summary>
+    [Theory, InlineData("Crate", -9.5f), InlineData("Beach/Skittle", -15)]
+    public void Prop_released_beyond_the_walkable_ground_lands_at_its_edge(string name, float x)
     {
-        DragTo(crate, new(-9.5f, 0, 0));
-        Assert.InRange(crate.Transform.Position.X, -8.1f, -7);
+        var prop = CreateProp(name, new(2, 0, -2));
+        play.StepFor(0.5f);
+        DragTo(prop, new(x, 0, 0));
+        Assert.InRange(prop.Transform.Position.X, -8.1f, -7);
     }
 
     [Theory, InlineData(true), InlineData(false)]

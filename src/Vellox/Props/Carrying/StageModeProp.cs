@@ -15,7 +15,7 @@ namespace Kestry.Vellox.Props;
 public abstract class StageModeProp : NavMeshDraggableProp
 {
     /// <summary>Limits a search for a free position. Each ground check counts as 1, and each overlap check as <see cref="OverlapCheckCost"/>.</summary>
-    private const int MaxPlacementCastChecks = 5000, OverlapCheckCost = 9;
+    private const int MaxPlacementCastChecks = 50000, OverlapCheckCost = 9;
     private const float MaxStartingPositionRadius = 250;
     private const float MinSearchStep = 0.4f;
     private const float IndicatorHeight = 0.03f, GroundCheckOffset = 0.2f;
