@@ -158,7 +158,10 @@ public sealed class PropDraggingTests : IDisposable
         var character = Objects.New("Somebody").Add<Navigator>();
         (character.Length, character.Radius) = (1.6f, 0.3f);
         character.Warp(new(0, 0, -4));
-        DragTo(crate, new(0, 0, -4.8f));
+        DragTo(crate, new(0, 0, -4.8f), release: false);
+        Assert.Equal("SpotTaken", crate.Transform.FindBelow("Spot")!.Object.Get<Renderer>()!.SharedMaterial!.Name);
+        play.Hand.Lift();
+        play.StepFor(1);
         Assert.InRange(Vector3.Distance(crate.Transform.Position, new(0, 0, -4.5f)), 0.6f, 2);
     }
 

@@ -82,8 +82,11 @@ public abstract class StageModeProp : NavMeshDraggableProp
         base.LateUpdate();
         if (!IsHeld && _navMeshObstacle != null) UpdateObstacle(_navMeshObstacle);
         if (!IsDragging) return;
-        if (HasValidPlacement) SetValidPlacementVisual();
-        else SetInvalidPlacementVisual();
+        if (_indicatorRenderer != null)
+        {
+            if (StaysAt(Lower(Transform.Position))) SetValidPlacementVisual();
+            else SetInvalidPlacementVisual();
+        }
         if (_placementIndicator != null && LastMovedRayHit.Distance > 0) _placementIndicator.Position = LastMovedRayHit.Point + new Vector3(0, IndicatorHeight, 0);
     }
 
@@ -129,7 +132,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
             return;
         }
         base.UpdatePlacement();
-        if (CanPlaceObjectAt(Transform.Position) || IsPlacementException()) return;
+        if (StaysAt(Transform.Position)) return;
         if (IsOverFallZone) FallZone.Splash(Transform.Position);
         HasReturnedToStartingPosition = !CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius);
         if (HasReturnedToStartingPosition) ReturnToCachedPosition();
@@ -149,6 +152,9 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     public virtual void ReturnToCachedPosition() => Transform.Position = CachedStartingPosition;
 
+    /// <summary>True if the prop stays at this position when it is released there. Otherwise, it moves to a free position.</summary>
+    private bool StaysAt(Vector3 position) => CanPlaceObjectAt(position) || IsPlacementException();
+
     /// <summary>True if there is ground below the prop at this position, no other object is there, and the player can see it.</summary>
     public virtual bool CanPlaceObjectAt(Vector3 position) =>
         Colliders.Length > 0 && IsOnGround(position - new Vector3(0, GetBottomOffset(), 0)) && IsFree(position) && IsInSight(position);
@@ -162,14 +168,14 @@ public abstract class StageModeProp : NavMeshDraggableProp
     /// <param name="addedRotation">The rotation to add to the current one.</param>
     protected bool IsFree(Vector3 position, Quaternion addedRotation)
     {
-        var currentPosition = Transform.Position;
+        var shown = Transform.VisualPosition;                // colliders are where the prop is drawn
         foreach (var collider in Colliders)
         {
             if (collider == null || !collider.IsActiveAndEnabled) continue;
             var (center, extents, rotation) = collider is BoxCollider box
                 ? (Transform.ToWorld(box.Center), box.Size * Vector3.Abs(Transform.WorldScale) / 2, addedRotation * Transform.Rotation)
                 : (collider.Bounds.Center, collider.Bounds.Extents, addedRotation);
-            int count = Physics.BoxSweepAll(position + Vector3.Transform(center - currentPosition, addedRotation) + new Vector3(0, Tolerance, 0), Vector3.Max(extents - new Vector3(Tolerance), new(0.01f)), rotation, -Vector3.UnitY, Tolerance / 2,
+            int count = Physics.BoxSweepAll(position + Vector3.Transform(center - shown, addedRotation) + new Vector3(0, Tolerance, 0), Vector3.Max(extents - new Vector3(Tolerance), new(0.01f)), rotation, -Vector3.UnitY, Tolerance / 2,
                 RaycastLayerMask, s_hits);
             bool isFree = true;
             for (int i = 0; i < count; i++) isFree &= !IsInTheWay(s_hits[i].Collider);
