@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Core;
 using Kestry.LoadingScreens;
 using Kestry.Vellox.Activities;
@@ -34,6 +35,25 @@ public class StageView : Theatre.StageView
     }
 
     // ---- Pausing while another view covers the stage ----
+
+    /// <summary>Pauses the looping sounds of the stage, such as the clock of a quest, whose time also stands still.</summary>
+    public override void LoseFocus(Dictionary<string, object?>? parameters)
+    {
+        AudioPause.Request(this, Sounds.Loops);
+        base.LoseFocus(parameters);
+    }
+
+    public override void GainFocus(Dictionary<string, object?>? parameters)
+    {
+        AudioPause.Release(this);
+        base.GainFocus(parameters);
+    }
+
+    protected override void OnRemoved()
+    {
+        base.OnRemoved();
+        AudioPause.Release(this);                            // the player has travelled on from the map
+    }
 
     protected override void Update()
     {

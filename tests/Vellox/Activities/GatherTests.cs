@@ -1,5 +1,7 @@
+using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Flow;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Activities.Gather;
 using Kestry.Vellox.Activities.TreasureHunt;
@@ -152,6 +154,22 @@ public sealed class GatherTests : IDisposable
         Assert.Equal(20, CountNewShimmer());
         play.StepFor(12, 0.1f);
         Assert.Single(QuestGivers);                          // the completed quest is not offered again during this visit
+    }
+
+    [Theory, InlineData("GO_TO_WORLD_MAP"), InlineData("GO_TO_QUIT_PROMPT")]
+    public void Clock_is_silent_while_another_view_covers_the_stage(string action)
+    {
+        Begin(GetQuestGiver(isTimed: true));
+        play.StepFor(2);
+        Assert.True(IsClockTicking());
+        FlowManager.Instance.TriggerAction(action);
+        play.StepFor(2);
+        Assert.False(IsClockTicking());
+        FlowManager.Instance.TriggerAction("CLOSE");
+        play.AwaitView("NimbrelHeights_Stage");
+        Assert.True(IsClockTicking());
+
+        static bool IsClockTicking() => AudioManager.Instance.LoopingSFXs["GatherClockLoop"].LoopAudioSource is { IsPlaying: true };
     }
 
     [Fact]
