@@ -1,6 +1,7 @@
 using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Flow;
 using Kestry.UI;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
@@ -265,6 +266,22 @@ public sealed class HoofprintTests : IDisposable
         Assert.Equal(first, Trail.GetCheckpointPosition(0));
     }
 
+    /// <summary>The mission also waits meanwhile.</summary>
+    [Fact]
+    public void Return_marker_is_still_visible_after_the_quit_prompt()
+    {
+        Choose("Tansy");
+        Begin();
+        GoTo(FarFrom(Trail.GetCheckpointPosition(0)));
+        play.StepFor(3);
+        FlowManager.Instance.TriggerAction("GO_TO_QUIT_PROMPT");
+        play.StepFor(12, 0.1f);
+        FlowManager.Instance.TriggerAction("CLOSE");
+        play.AwaitView("SaltmereBay_Stage");
+        Assert.True(Objects.FindActive<TansySkillOffScreenMarkerVisuals>().Single().Transform.Find("Button")!.Object.Need<Renderer>().Enabled);
+        Assert.InRange(CountBlinks(6), 15, 60);
+    }
+
     /// <summary>Counts how often the return marker appears or disappears.</summary>
     private int CountBlinks(float seconds)
     {
@@ -353,7 +370,7 @@ public sealed class HoofprintTests : IDisposable
         FollowTrail();
         play.StepFor(1);
         Assert.True(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
-        Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
+        FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
         play.AwaitView("WorldMap");
         int earned = EarnedShimmer;
         play.TapOnMap("Beach");

@@ -17,10 +17,13 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
 
     private float _secondsUntilAbort, _secondsUntilChange;
 
+    /// <summary>The remaining time of the mission itself, which stands still while another view covers the stage.</summary>
+    private float AbandoningTimeLeft => (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) as SkillMission)?.AbandoningTimeLeft ?? 0;
+
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        _secondsUntilAbort = (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) as SkillMission)?.AbandoningTimeLeft ?? 0;
+        _secondsUntilAbort = AbandoningTimeLeft;
         (bool isVisible, _secondsUntilChange) = GetPhase(_secondsUntilAbort);
         SetVisibility(isVisible);
     }
@@ -49,8 +52,9 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
     protected override void Update()
     {
         if (_secondsUntilAbort <= 0) return;
-        _secondsUntilAbort -= Clock.Delta;
-        _secondsUntilChange -= Clock.Delta;
+        float previous = _secondsUntilAbort;
+        _secondsUntilAbort = AbandoningTimeLeft;
+        _secondsUntilChange -= previous - _secondsUntilAbort;
         if (_secondsUntilAbort <= 0) SetVisibility(false);
         else if (_secondsUntilChange <= 0)
         {
