@@ -140,6 +140,20 @@ public sealed class FirstVisitTests : IDisposable
     }
 
     [Fact]
+    public void Player_is_asked_to_tap_even_if_the_quit_prompt_was_open_at_the_end_of_the_film()
+    {
+        var voiceovers = new List<string>();
+        VoiceoverManager.VoiceoverStarted += voiceover => voiceovers.Add(voiceover.Resource.Name);
+        play.StepFor(10);
+        FlowManager.Instance.TriggerAction("GO_TO_QUIT_PROMPT");
+        WatchIntro();
+        Assert.DoesNotContain("VO_FTUX_LEARNTAP", voiceovers);
+        FlowManager.Instance.TriggerAction("CLOSE");
+        play.AwaitView("SaltmereBay_Stage");
+        play.StepUntil(() => voiceovers.Contains("VO_FTUX_LEARNTAP"), seconds: 1);
+    }
+
+    [Fact]
     public void Reminder_to_walk_to_the_quest_giver_stops_on_arrival()
     {
         WatchIntroAndWalkToMat();

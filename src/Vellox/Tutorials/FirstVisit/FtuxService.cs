@@ -29,11 +29,11 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private readonly FtuxSaveData _saveData = new FtuxSaveDataReader().Read();
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.onboarding);
     private readonly FtuxVoiceoverPlayer _voiceoverPlayer = new();
-    private readonly StageTimer _shimmerHintTimer, _trailTimer, _payoffTimer;
+    private readonly StageTimer _voiceoverTimer, _shimmerHintTimer, _trailTimer, _payoffTimer;
     private readonly ReminderTimer _idleTimer;
     private readonly Handle<FtuxData> _ftuxDataHandle;
     private Handle<SceneObject>? _containerHandle, _cinematicHandle;
-    private VoiceoverResource? _idleVoiceover;
+    private VoiceoverResource? _dueVoiceover, _idleVoiceover;
     private bool _isStageLoaded, _isFtuxInProgress;
 
     public event Action<IFtuxService>? AdventureFtuxCompleted;
@@ -42,6 +42,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     {
         // The tutorial also counts as completed if other save data shows this. That data may be lost later, so save the tutorial's own flag as well.
         if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);
+        _voiceoverTimer = new(this, 0);
+        _voiceoverTimer.Completed += _ => _voiceoverPlayer.Play(_dueVoiceover!);
         _idleTimer = new(this, 0);
         _idleTimer.Completed += _ =>
         {
@@ -74,6 +76,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         CoreServices.Get<ICloudSaving>()?.ReadComplete -= OnCloudRead;
         _stateMachine.SetAutoUpdateEnabled(false);
         if (Characters is { } characters) characters.CharacterActivated -= OnCharacterActivated;
+        _voiceoverTimer.Dispose();
         _idleTimer.Dispose();
         _shimmerHintTimer.Dispose();
         _trailTimer.Dispose();
@@ -182,9 +185,12 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     public void PlayFlybyVO() => Say(Data?.Flyby);
     public void PlayLookTansyVO() => Say(Data?.LookTansy);
 
+    /// <summary>Plays a voiceover as soon as the stage is visible. If several become due while another view covers the stage, only the last one is played.</summary>
     private void Say(VoiceoverResource? voiceover)
     {
-        if (voiceover != null && StageVisibility.IsStageVisible) _voiceoverPlayer.Play(voiceover);
+        if (voiceover == null) return;
+        _dueVoiceover = voiceover;
+        _voiceoverTimer.Start();
     }
 
     /// <summary>Repeats a voiceover until the player makes progress.</summary>
