@@ -57,6 +57,10 @@ public sealed class CupcakeTests : IDisposable
         Assert.NotNull(trail);
 
         play.StepFor(TrailDuration * 0.6f, 0.1f);
+        play.OpenMap();
+        play.StepFor(TrailDuration, 0.1f);                  // the trail waits
+        play.Tap("Back");
+        play.AwaitView("SaltmereBay_Stage");
         var first = Character;
         Characters.Load("Brisa");
         play.StepUntil(() => Characters.GetCharacter("Brisa") is not null);

@@ -1,5 +1,6 @@
 using Kestry.Core;
 using Kestry.Timing;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Minigames.Cupcakes;
@@ -7,7 +8,7 @@ namespace Kestry.Vellox.Minigames.Cupcakes;
 /// <summary>Shows the trail effect of a character for a limited time. The effect has to be a child of this object.</summary>
 public sealed class CharacterTrailController : Component
 {
-    private AutoTimer? _durationTimer;
+    private StageTimer? _durationTimer;
 
     /// <summary>Seconds until the trail is hidden, or 0 if it is hidden already.</summary>
     public float TimeRemaining => _durationTimer is { IsStarted: true } running ? running.TimeRemaining : 0;
