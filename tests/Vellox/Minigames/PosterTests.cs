@@ -34,7 +34,7 @@ public sealed class PosterTests : IDisposable
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static PosterInteractable[] Posters => Objects.FindActive<PosterInteractable>();
     private static int ColouredCount => Posters.Count(static poster => poster.IsGraffitied);
-    private static IEnumerable<string> ColouredTextures => Posters.Where(static poster => poster.IsGraffitied).Select(static poster => poster.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name).Order();
+    private static IEnumerable<string> ColouredTextures => Posters.Where(static poster => poster.IsGraffitied).Select(static poster => poster.Transform.FindBelow("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name).Order();
     private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
 
     /// <summary>Moves the character to the poster, and waits until it has collected any shimmer there.</summary>
@@ -50,7 +50,7 @@ public sealed class PosterTests : IDisposable
         TapSheet(poster);
     }
 
-    private void TapSheet(PosterInteractable poster) => play.Hand.Tap(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
+    private void TapSheet(PosterInteractable poster) => play.Hand.Tap(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
 
     /// <summary>Returns how much shimmer the player gets for a tap on the poster.</summary>
     private int TapAndCountShimmer(PosterInteractable poster)
@@ -89,7 +89,7 @@ public sealed class PosterTests : IDisposable
     {
         var poster = Posters[2];
         GoTo(poster);
-        play.Hand.Press(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
+        play.Hand.Press(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
         if (isCancelled) play.Hand.CancelTouch();
         else play.StepFor(1);
         Assert.Equal(!isCancelled, poster.IsGraffitied);
@@ -120,13 +120,31 @@ public sealed class PosterTests : IDisposable
         var start = Character!.SceneObject!.Transform.Position;
         for (int i = 0; i < 2; i++)                          // the first tap colours the poster
         {
-            play.Hand.Press(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
+            play.Hand.Press(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
             play.StepFor(0.5f);
             Assert.True(poster.IsGraffitied);
             play.Hand.Lift();
             play.StepFor(1.5f);
             Assert.InRange(Vector3.Distance(start, Character.SceneObject.Transform.Position), 0, 0.1f);
         }
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void Tap_that_cannot_colour_a_poster_makes_it_wobble(bool isColoured)
+    {
+        var activities = CoreServices.Get<IActivitiesService>()!;
+        var poster = Posters[0];
+        if (isColoured) Tap(poster);
+        else activities.StartMission(activities.GetActivity("PosterActivity")!);  // any activity will do
+        GoTo(poster);
+        var board = poster.Transform.Find("Root")!;
+        var upright = board.LocalRotation;
+        play.StepFor(1);
+        Assert.Equal(upright, board.LocalRotation);
+        TapSheet(poster);
+        play.StepFor(0.2f);
+        Assert.NotEqual(upright, board.LocalRotation);
+        Assert.Equal(isColoured, poster.IsGraffitied);
     }
 
     [Fact]
@@ -182,7 +200,7 @@ public sealed class PosterTests : IDisposable
     }
 
     [Fact]
-    public void Posters_neither_glitter_nor_react_to_taps_during_a_mission()
+    public void Posters_neither_glitter_nor_get_coloured_during_a_mission()
     {
         var activities = CoreServices.Get<IActivitiesService>()!;
         var mission = activities.GetActivity("PosterActivity")!;  // any activity will do

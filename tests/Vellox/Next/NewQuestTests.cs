@@ -167,9 +167,9 @@ public sealed class NewQuestTests : IDisposable
         MoveTo(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
         play.StepFor(2);
         int before = Shimmers();
-        play.Hand.Tap(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
+        play.Hand.Tap(Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object));
         play.StepFor(2.5f);
-        Assert.Equal((5, "WhaleColour"), (Shimmers() - before, poster.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name));
+        Assert.Equal((5, "WhaleColour"), (Shimmers() - before, poster.Transform.FindBelow("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name));
         Assert.StartsWith("PuffCake", poster.PosterFX!.Name);
 
         content.Write("asteroid/Posters/Pictures/Asteroid.asset.json", """{"type": "PosterPicture", "Pencil": "Textures/Posters/BoatPencil"}""");

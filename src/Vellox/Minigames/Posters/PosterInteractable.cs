@@ -5,9 +5,9 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Minigames.Posters;
 
-/// <summary>A pencil drawing on a wall. It glitters until a tap colours it.</summary>
+/// <summary>A pencil drawing on a board. It glitters until a tap colours it. A tap that can't colour it makes it wobble, like most props.</summary>
 /// <remarks>In the names of members, colouring is also called spraying, and a coloured poster is called graffitied.</remarks>
-public sealed class PosterInteractable : Component, ITouchable
+public sealed class PosterInteractable : Prop
 {
     private const string PosterLayer = "Default";
 
@@ -26,7 +26,7 @@ public sealed class PosterInteractable : Component, ITouchable
     private const float MaxTapSeconds = 0.55f;
 
     private TouchableComponent _touchable = null!;
-    private (Vector2 Point, double Time)? _press;            // the last touch, until it ends or has coloured the poster
+    private (Vector2 Point, double Time)? _press;            // the last touch, until the poster has reacted to it
     private PosterActivityManager? _activityManager;
     private bool _isInteractable = true;
 
@@ -90,48 +90,48 @@ public sealed class PosterInteractable : Component, ITouchable
     // ---- Colouring ----
 
     /// <summary>
-    /// Also accepts taps that have no effect. Otherwise, a tap on a coloured poster would send the character behind it, or to an object there. But a tap on a
-    /// prop in front of a coloured poster is meant for that prop.
+    /// Also accepts taps that can't colour the poster. Otherwise, they would send the character behind it, or to an object there. But a tap on a prop in front of
+    /// a coloured poster is meant for that prop.
     /// </summary>
-    public bool OnTouchBegan(TouchEvent touch)
+    public override bool OnTouchBegan(TouchEvent touch)
     {
-        bool hasEffect = _isInteractable && (!IsGraffitied || TapDebounce.IsActiveFor(this));
-        if (!hasEffect && this.IsBehind<Prop>(touch)) return false;
+        bool isColouring = _isInteractable && (!IsGraffitied || TapDebounce.IsActiveFor(this));
+        if (!isColouring && this.IsBehind<Prop>(touch)) return false;
         _press = (touch.Position, Clock.UnscaledTime);
         return true;
     }
 
-    public void OnTouchMoved(TouchEvent touch) { }
-
-    public void OnTouchEnded(TouchEvent touch)
+    public override void OnTouchEnded(TouchEvent touch)
     {
+        if (_press is null) return;                          // a long touch, to which the poster has already reacted
         _press = null;
-        if (!IsLost(touch)) ColourAt(touch.Position);
+        if (!IsLost(touch)) ReactAt(touch.Position);
     }
 
-    /// <summary>Colours the poster during a long touch: small children press a picture and wait for something to happen.</summary>
+    /// <summary>Reacts during a long touch: small children press a picture and wait for something to happen.</summary>
     protected override void Update()
     {
         if (_press is not var (point, time) || Clock.UnscaledTime - time < TouchHandler.DefaultTapTimeout) return;
         _press = null;
-        ColourAt(point);
+        ReactAt(point);
     }
 
-    private void ColourAt(Vector2 point)
+    private void ReactAt(Vector2 point)
     {
-        if (!_isInteractable || Camera.Main is not { } camera) return;
+        if (Camera.Main is not { } camera) return;
         int count = Physics.RaycastAll(camera.ScreenRay(point), _hits, mask: Layers.Mask(PosterLayer));
         for (int i = 0; i < count; i++)
-            if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) TapDebounce.Once(poster, poster.ColourOnce);
+            if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) TapDebounce.Once(poster, poster.React);
     }
 
     /// <summary>True if the system has cancelled a touch. A touch that has moved too far for a tap is cancelled, too, but still colours the poster.</summary>
     private static bool IsLost(TouchEvent touch) =>
         touch.Phase == TouchPhase.Canceled && (Input.FindTouch(touch.FingerId) is { } current ? current.Phase == TouchPhase.Canceled : !Input.MouseHeld(0));
 
-    private void ColourOnce()
+    private void React()
     {
-        if (!IsGraffitied) SprayPoster(useFX: true);
+        if (_isInteractable && !IsGraffitied) SprayPoster(useFX: true);
+        else base.OnTouchBegan(default);                     // the template adds the reactions
     }
 
     /// <summary>Colours the poster, and raises <see cref="Tapped"/> even if it was not tapped.</summary>
