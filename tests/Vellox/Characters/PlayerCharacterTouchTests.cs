@@ -108,15 +108,17 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         }
     }
 
-    [Theory, InlineData(false), InlineData(true)]           // true: when a new player touches the character for the first time, the controls are still locked
-    public void Sitting_character_giggles_when_tapped_and_stays_seated(bool isControlLocked)
+    /// <param name="isControlLocked">When a new player touches the character for the first time, the controls are still locked.</param>
+    /// <param name="isSeatTapped">The legs of the character are in front of the seat.</param>
+    [Theory, InlineData(false, false), InlineData(true, false), InlineData(false, true)]
+    public void Sitting_character_giggles_when_tapped_and_stays_seated(bool isControlLocked, bool isSeatTapped)
     {
         var seat = Objects.FindActive<CharacterAnchorHotspotProp>().First(static seat => seat.HasOpenSlot());
         Navigator.SetPosition(seat.Transform.Position - new Vector3(0, 0, 1));
         Assert.True(seat.TryAnchorPlayableCharacter(Navigator));
         play.StepFor(4);
         CharacterUtilities.SetCharacterControlsLocked(isControlLocked, this, stopCharacter: false);
-        play.Hand.Tap(Head);
+        play.Hand.Tap(isSeatTapped ? Play.PointOf(seat.Object) : Head);
         play.StepFor(0.3f);
         Assert.True(BodyAnimator.Current(3).Is("Giggle"));
         play.StepFor(1);

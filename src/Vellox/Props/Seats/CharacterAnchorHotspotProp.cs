@@ -127,9 +127,12 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         return true;
     }
 
+    /// <summary>A tap on the seat of the player character counts as a tap on the character, whose legs are in front of the seat.</summary>
     public override void OnTouchEnded(TouchEvent touch)
     {
-        if (!IsEditMode) base.OnTouchEnded(touch);
+        if (IsEditMode) return;
+        base.OnTouchEnded(touch);
+        if (CharacterNavigator is { } navigator && FindSlot(navigator) is { IsSitting: true, IsGettingUp: false }) navigator.SceneObject?.InChildren<PlayerCharacterTouch>()?.OnTouchEnded(touch);
     }
 
     /// <summary>False for a character that is getting up, so that another touch sends it back to its seat.</summary>
