@@ -109,6 +109,10 @@ public sealed class StageNarration : Narration
         if (IsStageShown && !IsTutorialRunning) SayNow(NameOf("FRIEND", character.ID));
     }
 
+    /// <summary>Names the location that the player has chosen on the map. Needed if it is part of this stage, like the flight show, because no stage is loaded then.</summary>
+    /// <remarks>Not heard if the player travels to another stage, whose narrator names the location.</remarks>
+    public void Announce(ELocationID location) => SayLater(NameOf("PLACE", location.Value));
+
     /// <summary>Asks the player to choose a friend when the player touches the ground. Does nothing while the narrator is speaking.</summary>
     /// <remarks>A touch is also ignored while the narrator says the name of the location, because the question follows the name anyway.</remarks>
     private void OnTouchedWithoutCharacter()

@@ -44,6 +44,7 @@ public sealed class WorldMapView : View
             return;
         }
         Get<Narration>()?.Finish();
+        Objects.FindFirst<StageNarration>()?.Announce(location);
     }
 
     /// <summary>Closes the map. Does nothing if the player has already chosen a place to travel to.</summary>

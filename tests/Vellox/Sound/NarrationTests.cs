@@ -284,6 +284,17 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
+    public void Narrator_names_the_flight_show_when_the_player_travels_there_from_the_town()
+    {
+        play.StartIn("SaltmereBay", "Tansy");
+        Expect(5, "VO_FRIEND_TANSY");
+        play.OpenMap();
+        play.TapOnMap("FlightShow");
+        play.Arrive("SaltmereBay");
+        Expect(8, "VO_PLACE_FLIGHTSHOW");
+    }
+
+    [Fact]
     public void Idle_player_hears_suggestions_except_during_a_mission()
     {
         play.StartIn("SaltmereBay", "Tansy");
