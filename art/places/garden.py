@@ -643,7 +643,7 @@ def game_data(props):
     return {
         "walkable": outline(),
         "spawnPoints": {"GardenCenterSpawnPoint": spot(0, -3.9), "GardenTownAccessSpawnPoint": spot(0, -16.2, 180)},
-        "waysOut": {"SaltmereBay": spot(0, -19.5)},
+        "waysOut": {"SaltmereBay": {**spot(0, -19.5), "gate": [[0, 0.7, 1, 3.6, 1.4, 1.6]]}},
         "lamps": [[x, z] for name, x, z, *_ in INTERACTIVE_PROPS if name.startswith("BellLamp")],
         "seats": [spot(x, z, face) for name, x, z, face, _, answer in INTERACTIVE_PROPS if answer == "Sit"],
         "stroll": STROLL,

@@ -218,7 +218,7 @@ def write_interactive_props(folder):
 def game_data(props):
     return {
         "spawnPoints": {"NimbrelHeightsCenterSpawnPoint": spot(-1, -2.8), "NimbrelHeightsTownAccessSpawnPoint": spot(-13.4, -11.4, 130)},
-        "waysOut": {"SaltmereBay": spot(-19.2, -12, 270)},
+        "waysOut": {"SaltmereBay": {**spot(-19.2, -12, 270), "gate": [[0, 0.2, 1.5, 3, 1, 3], [-0.5, -2.1, 3.5, 5, 4.2, 5.5]]}},  # the gap in the fence, and the stairs
         "lamps": [[x, z] for name, x, z, *_ in INTERACTIVE_PROPS if name == "Lantern"],
         "seats": [spot(x, z, face) for name, x, z, face, _, answer in INTERACTIVE_PROPS if answer == "Sit"],
         "stroll": [(-1, -.6), (-5, .4), (1.7, 2.6), (-2, -4.8), (6, 1.3), (17.3, -4.9), (17.4, -7.7), (-14.4, -10.2), (-15.2, -13), (-14.6, 11), (-17.4, 10), (13, 13.2), (15.8, 15.8), (11.2, 11)],

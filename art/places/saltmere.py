@@ -529,6 +529,10 @@ EXITS = {
     "Beach": (18.6, -11.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.5, 14), "CrystalLumenhall": (0, 18.2),
     "FlightShow": (-13.4, -16.2)
 }
+GATES = {  # boxes around the gate of each exit: their centre relative to the exit, and their size
+    "Beach": [[0, 1.7, 0.1, 4, 3.4, 1]], "Garden": [[0, 1.8, -1, 4, 3.6, 1.6]], "CrystalLumenhall": [[0, 2.6, 0.4, 6.6, 5.2, 3.6]],
+    "NimbrelHeights": [[0.6, 0.9, 1.5, 4.2, 1.8, 1.8], [2.2, 1.8, 3.4, 1.8, 1.8, 2.4], [1, 3.2, 5, 3.6, 1.4, 2]]  # three parts of the stairs
+}
 STROLL = [  # where townsfolk like to walk
     (1.7, -2.2), (-2.7, 1.7), (2.6, 1.6), (-.7, -5.8), (4.3, 1.8), (15.2, -3.4),
     (-6.9, 2.4), (-8.9, 1.6), (-14.6, .2), (-17.6, -1.2), (-21.4, -1.4), (-15.9, 10.7), (-10, 11),
@@ -924,7 +928,7 @@ def arrange(folder, grounds):
 
     plan = {
         "models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS),
-        "waysOut": spots(EXITS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
+        "waysOut": {name: {**spot, "gate": GATES.get(name, [])} for name, spot in spots(EXITS).items()}, "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
         "stroll": STROLL, "quests": lists["quests"], "trails": lists["trails"], "shimmer": lists["shimmer"]
     }
     (PLANS / "saltmere.json").write_text(tidy(plan))

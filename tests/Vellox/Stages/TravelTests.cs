@@ -211,6 +211,46 @@ public sealed class TravelTests
         play.Arrive("NimbrelHeights");
     }
 
+    /// <summary>The ground in an exit reaches further back than that beside it, so it is often the nearest to a touched flower or lawn behind a fence.</summary>
+    [Theory]
+    [InlineData("SaltmereBay", -18, 16, -20.2f, 21.6f), InlineData("SaltmereBay", -15, 16, -11.5f, 22)]
+    [InlineData("SaltmereBay", -3, 16, -5.4f, 23.5f), InlineData("SaltmereBay", 3, 16, 6.3f, 23.4f), InlineData("SaltmereBay", 15, -20, 16, -6)]
+    [InlineData("Beach", -21, -14, -26.5f, -6.5f), InlineData("Garden", -3, -19.6f, 2.2f, -17.3f), InlineData("NimbrelHeights", -18, -14, -19.5f, -8.9f)]
+    public void Tap_beside_an_exit_does_not_lead_into_it(string stageName, float standX, float standZ, float x, float z)
+    {
+        using var play = new Play();
+        play.StartIn(stageName, "Tansy");
+        StandAt(play, new(standX, 0, standZ));
+        play.Hand.Tap(Camera.Main!.WorldToScreen(new(x, 0, z)).XY());
+        play.StepFor(4);
+        Assert.Equal((stageName, false), (Game.ActiveStage!.Name, Game.IsCovered));
+        Assert.All(Objects.FindActive<StageHotspot>(), static exit => Assert.True(Vector3.Distance(exit.Transform.Position, CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position) > exit.StartVolume.Range));
+    }
+
+    /// <summary>Taps the gate or the stairs of an exit, or what is visible through the gate.</summary>
+    [Theory]
+    [InlineData("SaltmereBay", "Garden", -15, 15, -17.7f, 2, 18.2f), InlineData("SaltmereBay", "Garden", -15, 16, -16, 0, 23), InlineData("SaltmereBay", "CrystalLumenhall", 0, 14, 2.4f, 1.5f, 17)]
+    [InlineData("SaltmereBay", "NimbrelHeights", 15, 13, 14.2f, 1.4f, 15.5f), InlineData("SaltmereBay", "Beach", 18, -14, 18.6f, 2, -11.2f)]
+    [InlineData("Beach", "SaltmereBay", -18, -8, -24.4f, 0, -2.2f), InlineData("Garden", "SaltmereBay", 0, -17, 1.2f, 0.8f, -20.5f), InlineData("NimbrelHeights", "SaltmereBay", -15, -12, -20.6f, 0, -12)]
+    public void Tap_on_the_gate_of_an_exit_leads_into_it(string stageName, string destination, float standX, float standZ, float x, float y, float z)
+    {
+        using var play = new Play();
+        play.StartIn(stageName, "Tansy");
+        StandAt(play, new(standX, 0, standZ));
+        play.Hand.Tap(Camera.Main!.WorldToScreen(new(x, y, z)).XY());
+        play.Arrive(destination);
+    }
+
+    private static void StandAt(Play play, Vector3 position)
+    {
+        foreach (var npc in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(npc.Object);      // an NPC could receive the tap
+        var character = CharacterUtilities.ActiveCharacter!;
+        Stages.Stage.SetCharacterPosition(character, position);
+        play.StepFor(0.5f);
+        Stages.Stage.SnapToVirtualCamera(character);
+        play.StepFor(1);
+    }
+
     [Fact]
     public void Exit_ignores_a_character_that_enters_it_while_the_map_opens()
     {

@@ -204,34 +204,65 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     /// <summary>Returns where a touch sends the character. Null if it has no effect.</summary>
+    /// <remarks>A tap only sends the character into an exit if it is on this exit. Otherwise, the character stops before the exit.</remarks>
     /// <param name="isHeld">
     /// True while a touch is held to lead the character. Such a touch ignores objects such as barrels, because the finger may only be passing over them.
-    /// If that point can't be reached, a held touch leads the character along the edge of the navigation mesh. Otherwise, it could stop just before an exit.
     /// </param>
     private Vector3? FindGround(Vector2 screenPosition, bool isHeld)
     {
         if (_camera == null) return null;
         var ray = _camera.ScreenRay(screenPosition);
-        Hit hit = default;
-        var groundBelowObject = isHeld ? null : FindGroundBelowObject(ray);
-        if (groundBelowObject is null && !Physics.Raycast(ray, out hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return isHeld ? null : FindNearestGround(FindTouchedPosition(screenPosition));
-        var touchedPoint = groundBelowObject ?? hit.Point;
-        if (Navigation.Nearest(touchedPoint, MaxMeshDistance, Navigation.AllAreas, out var ground)) return EdgeClearance.Apply(touchedPoint, ground.Point);
-        if (isHeld) return ActiveNavigator?.Agent is { RemainingDistance: < MinRemainingDistance } && Navigation.Nearest(touchedPoint, GroundSearchDistance, Navigation.AllAreas, out ground) ? EdgeClearance.Apply(touchedPoint, ground.Point) : null;
-        var towardsCamera = -_camera.Transform.Forward.WithY(0).Normalized();
-        for (float distance = GroundSearchStep; distance <= GroundSearchDistance; distance += GroundSearchStep)
-            if (Navigation.Nearest(touchedPoint + towardsCamera * distance, GroundSearchStep, Navigation.AllAreas, out ground)) return EdgeClearance.Apply(touchedPoint, ground.Point);
-        return FindNearestGround(groundBelowObject ?? FindTouchedPosition(screenPosition));
+        // Ignores objects that are transparent because they hide the character.
+        Hit? touched = Physics.Raycast(ray, out var hit, float.PositiveInfinity, _camera.CullingMask, TriggerMode.Ignore) && _camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true ? hit : null;
+        if (ExitGate.FindTouched(ray, touched) is { } exit) return exit;
+        var groundBelowObject = isHeld ? null : FindGroundBelow(touched);
+        Vector3? touchedGround = groundBelowObject ?? (IsGround(touched) || Physics.Raycast(ray, out hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? hit.Point : null);
+        if (isHeld) return FindGroundForHeldTouch(touchedGround);
+        var ground = FindGroundBefore(touchedGround) ?? FindNearestGround(groundBelowObject ?? FindTouchedPosition(screenPosition));
+        return ground is { } found && ExitGate.Contains(found) ? FindGroundBeforeExit(touchedGround ?? FindTouchedPosition(screenPosition)) : ground;
     }
 
+    private bool IsGround(Hit? touched) => touched is { } hit && _layerMask.Has(hit.Collider.Object.Layer);
+
     /// <summary>Returns the ground below a touched object, or null if there is no object.</summary>
-    /// <remarks>
-    /// If the player touches a roof, the character walks to the ground below it. Without this method, it would walk to the lawn behind the house.
-    /// Ignores objects that are transparent because they hide the character.
-    /// </remarks>
-    private Vector3? FindGroundBelowObject(Ray ray) =>
-        Physics.Raycast(ray, out var hit, float.PositiveInfinity, _camera!.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && !_layerMask.Has(hit.Collider.Object.Layer)
-        && _camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true && Physics.Raycast(new(hit.Point, -Vector3.UnitY), out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? ground.Point : null;
+    /// <remarks>If the player touches a roof, the character walks to the ground below it. Without this method, it would walk to the lawn behind the house.</remarks>
+    private Vector3? FindGroundBelow(Hit? touched) =>
+        touched is { Collider: MeshCollider } hit && !IsGround(touched) && Physics.Raycast(new(hit.Point, -Vector3.UnitY), out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? ground.Point : null;
+
+    /// <summary>If the touched ground can't be reached, leads the character along the edge of the navigation mesh. Otherwise, it could stop just before an exit.</summary>
+    private static Vector3? FindGroundForHeldTouch(Vector3? touchedGround) =>
+        touchedGround is { } point && (Navigation.Nearest(point, MaxMeshDistance, Navigation.AllAreas, out var ground)
+        || ActiveNavigator?.Agent is { RemainingDistance: < MinRemainingDistance } && Navigation.Nearest(point, GroundSearchDistance, Navigation.AllAreas, out ground)) ? EdgeClearance.Apply(point, ground.Point) : null;
+
+    /// <summary>Returns the touched ground, or the ground in front of it, as seen from the camera.</summary>
+    private Vector3? FindGroundBefore(Vector3? touchedGround)
+    {
+        if (touchedGround is not { } point) return null;
+        if (Navigation.Nearest(point, MaxMeshDistance, Navigation.AllAreas, out var ground)) return EdgeClearance.Apply(point, ground.Point);
+        var towardsCamera = -_camera!.Transform.Forward.WithY(0).Normalized();
+        for (float distance = GroundSearchStep; distance <= GroundSearchDistance; distance += GroundSearchStep)
+            if (Navigation.Nearest(point + towardsCamera * distance, GroundSearchStep, Navigation.AllAreas, out ground)) return EdgeClearance.Apply(point, ground.Point);
+        return null;
+    }
+
+    /// <summary>Returns where the character stops if the nearest ground is in an exit that the player has not touched.</summary>
+    /// <remarks>This is the ground below the finger on the screen, or that on the straight line to the character, whichever is nearer to the touched position.</remarks>
+    private Vector3? FindGroundBeforeExit(Vector3? touchedPosition)
+    {
+        if (touchedPosition is not { } position || ActiveNavigator?.SceneObject?.Transform.Position is not { } characterPosition) return null;
+        position.Y = characterPosition.Y;                    // the touched position may be on a dune or below the sea
+        var belowFinger = FindGroundOutsideExits(position, _camera!.Transform.Position.WithY(position.Y));
+        var onTheWay = FindGroundOutsideExits(position, characterPosition);
+        return belowFinger is { } a && (onTheWay is not { } b || Vector3.Distance(position, a) < Vector3.Distance(position, b)) ? a : onTheWay;
+    }
+
+    /// <summary>Returns the first ground outside all exits on a straight line, or null if there is none.</summary>
+    private static Vector3? FindGroundOutsideExits(Vector3 from, Vector3 to)
+    {
+        for (var position = from; position != to; position = Maths.MoveTowards(position, to, GroundSearchStep))
+            if (Navigation.Nearest(position, GroundSearchStep, Navigation.AllAreas, out var ground) && !ExitGate.Contains(ground.Point)) return EdgeClearance.Apply(position, ground.Point);
+        return null;
+    }
 
     /// <summary>Returns the ground that is nearest to a touched position, which may be in the sea, on a roof or in the sky.</summary>
     private static Vector3? FindNearestGround(Vector3? touchedPosition) =>

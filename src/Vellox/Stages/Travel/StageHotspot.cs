@@ -81,12 +81,11 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     private static bool IsHeldTouchLeading => CharacterUtilities.ActiveNavigator is { Target.IsMoving: true };
 
-    /// <summary>True if the character only walks through the exit, on its way to a destination that the player has tapped.</summary>
-    /// <remarks>
-    /// False if the character's destination is near the exit: the player may have tapped the gate of the exit, and the touch has hit the ground behind it.
-    /// </remarks>
-    private bool IsPassingThrough => CharacterUtilities.ActiveNavigator is { Agent: { HasPath: true } agent }
-        && agent.RemainingDistance > StartVolume.Range + EnterVolume.Range;
+    /// <summary>
+    /// Returns whether the character's destination is in this exit. If not, the character only walks through it. A character that stands still has arrived at its
+    /// destination.
+    /// </summary>
+    private bool IsDestination => CharacterUtilities.ActiveNavigator?.Agent is not { } agent || (agent.Destination - Transform.Position).WithY(0).Length() < StartVolume.Range;
 
     /// <summary>
     /// If the character is already inside this exit, starts the journey when the player taps the exit or points at it with a held touch.
@@ -95,41 +94,26 @@ public sealed class StageHotspot : Hotspot, IStageExit
     protected override void Update()
     {
         if (_isCharacterLed) StartIfPointedAt();
-        else if (_isCharacterIgnored && StageVisibility.IsStageVisible && CharacterUtilities.ActiveNavigator?.Agent is { HasPath: true } agent
-            && Vector3.Distance(agent.Destination, Transform.Position) < StartVolume.Range) OnStarted();
+        else if (_isCharacterIgnored && StageVisibility.IsStageVisible && CharacterUtilities.ActiveNavigator is { Agent.HasPath: true } && IsDestination) OnStarted();
     }
 
     private void StartIfPointedAt()
     {
-        if (!StageVisibility.IsStageVisible || CharacterUtilities.IsControlsLocked || CharacterUtilities.ActiveNavigator?.Agent is not { } agent)
+        if (!StageVisibility.IsStageVisible || CharacterUtilities.IsControlsLocked || CharacterUtilities.ActiveNavigator?.Agent is null)
         {
             (_isCharacterLed, _isCharacterIgnored) = (false, true);
             return;
         }
-        _pointingSeconds = IsAtExit(agent.HasPath ? agent.Destination : agent.Transform.Position) ? _pointingSeconds + Clock.Delta : 0;
+        _pointingSeconds = IsDestination ? _pointingSeconds + Clock.Delta : 0;
         if (_pointingSeconds < MinPointingSeconds) return;
         _isCharacterLed = false;
         BeginJourney();
     }
 
-    /// <summary>
-    /// Returns whether a position is in this exit, or behind it as seen from the camera: a touch on the gate of the exit may hit the ground there.
-    /// </summary>
-    private bool IsAtExit(Vector3 position)
-    {
-        var offset = (position - Transform.Position).WithY(0);
-        if (Camera.Main is { } camera)
-        {
-            var away = camera.Transform.Forward.WithY(0).Normalized();
-            offset -= away * Math.Clamp(Vector3.Dot(offset, away), 0, EnterVolume.Range);
-        }
-        return offset.Length() < StartVolume.Range;
-    }
-
     protected override void OnStarted()
     {
         // Also ignore the character while the stage is not visible: it may take its last step into the exit when the player has already opened the map.
-        _isCharacterIgnored = !StageVisibility.IsStageVisible || !IsHeldTouchLeading && IsPassingThrough || CharacterUtilities.HasNotMovedYet;
+        _isCharacterIgnored = !StageVisibility.IsStageVisible || !IsHeldTouchLeading && !IsDestination || CharacterUtilities.HasNotMovedYet;
         if (_isCharacterIgnored) return;
         (_isCharacterLed, _pointingSeconds) = (IsHeldTouchLeading, 0);
         if (!_isCharacterLed) BeginJourney();
