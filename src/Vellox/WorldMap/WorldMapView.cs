@@ -21,6 +21,7 @@ public sealed class WorldMapView : View
 {
     /// <summary>Name of the map for the hub button, which opens the promotion of the publisher's other apps.</summary>
     private const string HubButtonLocation = "Worldmap";
+    private const string CloseAction = "CLOSE";
     private const float MuffledCutoff = 1500, MuffledResonance = 1;  // for the music; the cutoff is in Hz
 
     [Authored] private KUIButton? _backButton = null;
@@ -37,7 +38,7 @@ public sealed class WorldMapView : View
     {
         if (_selectedAction.Length > 0) return;
         _selectedAction = LocationFlowActions.GetFlowAction(location);
-        if (!Journey.Begin(_selectedAction, stageEntryTag))
+        if (IsCovered || !Journey.Begin(_selectedAction, stageEntryTag))
         {
             _selectedAction = "";                            // allows the player to choose again, or to go back
             foreach (var button in _worldMapButtons) button?.Unlock();
@@ -47,11 +48,15 @@ public sealed class WorldMapView : View
         Objects.FindFirst<StageNarration>()?.Announce(location);
     }
 
+    /// <summary>When the player has chosen a location, another finger can't open anything else, such as the settings.</summary>
+    public override bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters) =>
+        (_selectedAction.Length == 0 || action == _selectedAction || action == CloseAction) && base.OnTriggerAction(action, parameters);
+
     /// <summary>Closes the map. Does nothing if the player has already chosen a place to travel to.</summary>
     private void OnBackButtonPressed(IKUIButton button)
     {
         if (_selectedAction.Length > 0) return;
-        if (CoreServices.Get<ITheatreService>()?.ActiveStage is not null) FlowManager.Instance.TriggerAction("CLOSE");
+        if (CoreServices.Get<ITheatreService>()?.ActiveStage is not null) FlowManager.Instance.TriggerAction(CloseAction);
         else if (_defaultWorldMapButton != null) _defaultWorldMapButton.OnButtonPressed();
     }
 

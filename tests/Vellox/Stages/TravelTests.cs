@@ -415,6 +415,32 @@ public sealed class TravelTests
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
     }
 
+    /// <summary>Otherwise, the age gate or the question whether to quit would open over the map while the journey closes the map.</summary>
+    [Theory, InlineData("Beach", "Gear"), InlineData("Beach", "Stop"), InlineData("SaltmereBay", "Gear")]
+    public void Map_only_obeys_the_finger_that_is_lifted_first(string place, string button)
+    {
+        using var play = new Play();
+        play.StartIn("Beach");
+        foreach (bool isPlaceFirst in (bool[])[false, true])
+        {
+            play.OpenMap();
+            (Input.Devices.Touches[0], Input.Devices.Touches[1]) = (Play.PointOf(Game.OnMap(isPlaceFirst ? place : button)), Play.PointOf(Game.OnMap(isPlaceFirst ? button : place)));
+            play.Step(20);
+            Input.Devices.EndTouch(0);
+            play.Step(4);
+            play.Hand.Lift();
+            if (isPlaceFirst) continue;
+            play.AwaitView(button == "Gear" ? "AgeGate" : "QuitPrompt");
+            play.Hand.PressKey(Key.Escape);
+            play.AwaitView("WorldMap");
+            play.TapOnMap("Back");
+            play.AwaitView("Beach_Stage");
+            play.StepFor(1);
+        }
+        play.StepFor(1);
+        play.Arrive(place);
+    }
+
     [Fact]
     public void Choosing_the_current_stage_closes_the_map_even_without_a_spawn_point()
     {
