@@ -314,6 +314,28 @@ public sealed class WalkingTests : IDisposable
         Assert.InRange(Vector3.Distance(Position, point), 0, 0.3f);
     }
 
+    /// <summary>The friend used to run away again and again.</summary>
+    [Fact]
+    public void Friend_steps_aside_only_once_while_the_player_leads_the_character_to_it()
+    {
+        play.ChangeCharacter("Garrow");
+        play.ChangeCharacter("Tansy");
+        var friend = CoreServices.Get<ICharactersService>()!.AllCharacters.First(character => character != tansy).GetCachedComponent<ICharacterNavigator>()!;
+        Navigator.SetPosition(new(-1.2f, 0, -2.5f));
+        friend.SetPosition(new(1.6f, 0, -2.5f));
+        play.StepFor(3);
+        float distance = 0;
+        for (int i = 0; i < 480; i++)
+        {
+            var before = friend.SceneObject!.Transform.Position;
+            play.Hand.Press(ToScreen(Vector3.Lerp(new(-0.3f, 0, -2.9f), before + new Vector3(0, 0.35f, 0), Math.Min(1, i / 60f))));
+            distance += Vector3.Distance(before, friend.SceneObject.Transform.Position);
+        }
+        play.Hand.Lift();
+        Assert.InRange(distance, 0, 2);
+        Assert.InRange(Vector3.Distance(Position, friend.SceneObject!.Transform.Position), 0, 1.8f);
+    }
+
     [Fact]
     public void Tap_on_the_ground_moves_only_the_active_character()
     {

@@ -82,27 +82,33 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     public bool SetDestination(Vector3 position, bool overrideControlLock)
     {
         if (!IsControllable && !overrideControlLock) return false;
+        WalkTo(position, makesRoom: true);
+        return true;
+    }
+
+    private void WalkTo(Vector3 position, bool makesRoom)
+    {
         if (float.IsFinite(position.LengthSquared()) && Agent is { IsActiveAndEnabled: true } agent && Path is { } path)
         {
-            ClearDestination(position);
+            if (makesRoom) ClearDestination(position);
             agent.ComputePath(position, path);
             agent.SetPath(path);
         }
         Guard.Raise(DestinationUpdated, this, position);
-        return true;
     }
 
     /// <summary>
     /// Makes idle characters near a position step aside. Otherwise, they could cover what the player wants to reach, such as a hoofprint or a gift, or this character
     /// itself.
     /// </summary>
-    public void ClearDestination(Vector3 destination)
+    /// <param name="moved">Characters that have already stepped aside, and don't do so again. Receives those that do it now.</param>
+    public void ClearDestination(Vector3 destination, HashSet<Navigator>? moved = null)
     {
         foreach (var other in CoreServices.Get<ICharactersService>()?.AllCharacters ?? [])
         {
             if (other.GetCachedComponent<ICharacterNavigator>() is not { IsOnAnchor: false, Agent: { HasPath: false } agent } || agent == _agent) continue;
             var offset = (agent.Transform.Position - destination).WithY(0);
-            if (offset.Length() >= MinDistanceToDestination) continue;
+            if (offset.Length() >= MinDistanceToDestination || moved?.Add(agent) == false) continue;
             bool wasSent = agent.WasSent;
             agent.Destination = destination + (offset == Vector3.Zero ? agent.Transform.Forward : offset.Normalized()) * StepAsideDistance;
             // Setting the destination has also set WasSent to true. Restore it: this character only steps aside, and the player has not sent it anywhere.
@@ -139,7 +145,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     {
         ArgumentNullException.ThrowIfNull(target);
         // All characters have the same target, the player's destination marker, but only the active character moves to it.
-        if (IsActiveCharacter) SetDestination(target.Position, false);
+        // The touch that has moved the target has already made room there.
+        if (IsActiveCharacter && IsControllable) WalkTo(target.Position, makesRoom: false);
     }
 
     /// <summary>True if this is the active character, or if there is none.</summary>

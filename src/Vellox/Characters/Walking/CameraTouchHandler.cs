@@ -40,6 +40,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private int _touchId;                                   // the touch that leads the character
     private int _latestTouchId;                             // the touch that has begun last, wherever it is
     private bool _isTouchActive, _hasSetDestination;
+    private readonly HashSet<Navigator> _movedFriends = []; // the friends that have stepped aside during this touch
     private Vector2 _touchPosition;
     private double _touchStartTime;
     private Vector3 _positionAtTouchStart;
@@ -126,6 +127,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private void Lead(TouchEvent touch)
     {
         (_touchId, _isTouchActive, _hasSetDestination, _touchPosition, _touchStartTime) = (touch.FingerId, true, false, touch.Position, Clock.Time);
+        _movedFriends.Clear();
         if (ActiveNavigator is not { } navigator) return;
         _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
         navigator.Target?.SetVisible(true);
@@ -185,8 +187,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
     {
         if (navigator.Target is not { } target) return;
-        // Friends step aside. Anyone else stays, so the character stops before them.
-        if (navigator is CharacterNavigator { IsControllable: true } walker) walker.ClearDestination(point);
+        // Friends step aside once. If they did so again and again, the player could not lead the character to them. Anyone else stays, so the character stops
+        // before them.
+        if (navigator is CharacterNavigator { IsControllable: true } walker) walker.ClearDestination(point, _movedFriends);
         point = navigator.Agent?.StopBefore(point) ?? point;
         var before = target.Position;
         target.IsMoving = isMoving;
