@@ -336,6 +336,19 @@ public sealed class WalkingTests : IDisposable
         Assert.InRange(Vector3.Distance(Position, friend.SceneObject!.Transform.Position), 0, 1.8f);
     }
 
+    /// <summary>Children who press a touch pad hard need half a second for a click.</summary>
+    [Fact]
+    public void Slow_tap_sends_the_character_all_the_way()
+    {
+        var goal = Position + new Vector3(3, 0, -1);
+        var point = ToScreen(goal);
+        play.Hand.Press(point);
+        play.StepFor(0.5f);
+        play.Hand.Lift();
+        play.StepFor(3);
+        Assert.InRange(Vector3.Distance(Position, goal), 0, 0.8f);      // the camera has moved during the tap
+    }
+
     [Fact]
     public void Tap_on_the_ground_moves_only_the_active_character()
     {

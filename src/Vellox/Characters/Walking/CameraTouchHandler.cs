@@ -27,13 +27,14 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float SkyDistance = 40;
     /// <summary>A finger that has moved this far leads the character. As a fraction of the screen height.</summary>
     private const float MinLeadDistance = 0.06f;
+    private const float MaxTapDuration = 0.7f;              // seconds; if a touch ends sooner, the character still walks all the way to it
     private const float MaxLandingTime = 0.15f;             // seconds between the first and the last finger of a hand that touches the screen
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
     /// <summary>The layers that count as ground. A touch on the ground sends the character to the touched point.</summary>
     [Authored] private LayerMask _layerMask = LayerMask.None;
-    /// <summary>In seconds. A touch that is held for longer leads the character, which stops when the touch ends.</summary>
+    /// <summary>In seconds. A touch that is held for longer leads the character.</summary>
     [Authored] private float _maxTapDuration = 0.15f;
     [Authored] private TouchHandler _touchHandler = new() { HandleMultipleTouch = true };
 
@@ -146,7 +147,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (!IsLeading(touch)) return;
         if (ActiveNavigator is { } navigator)
         {
-            if (IsHold) StopCharacter();
+            if (Clock.Time - _touchStartTime >= MaxTapDuration) StopCharacter();
             else
             {
                 if (FindGround(touch.Position, isHeld: false) is { } point) MoveTarget(navigator, point, isMoving: false);
