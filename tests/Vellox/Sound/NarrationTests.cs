@@ -32,10 +32,13 @@ public sealed class NarrationTests : IDisposable
         play.Step(delta: 1 / 30f);
         var narrator = AudioManager.Instance.NarratorAudioSource!;
         var clip = narrator.IsPlaying ? narrator.Clip : null;
-        if (clip is not null && clip != currentClip && !clip.Name.StartsWith("VO_GREETING", StringComparison.Ordinal)) heard.Add(clip.Name);
+        if (clip is not null && clip != currentClip && !IsGreeting(clip.Name)) heard.Add(clip.Name);
         currentClip = clip;
         return clip is null;
     }
+
+    /// <summary>True for what townsfolk say when a character passes them. Some locations have greetings of their own, such as "VO_GARDEN_STAL_02".</summary>
+    private static bool IsGreeting(string voiceover) => voiceover.Contains("_MARE_") || voiceover.Contains("_STAL_");
 
     /// <summary>Expects these voiceovers next, with at most this many seconds of silence in all. Greetings of the townsfolk in between are ignored.</summary>
     private void Expect(float seconds, params string[] voiceovers)
@@ -124,7 +127,7 @@ public sealed class NarrationTests : IDisposable
         List<string> voices = [];
         VoiceoverManager.VoiceoverStarted += started => voices.Add(started.Resource.Name);
         play.StepFor(150, delta: 1 / 20f);
-        Assert.Equal(4, voices.Count(static voice => !voice.StartsWith("VO_GREETING", StringComparison.Ordinal)));        // a welcome and three reminders
+        Assert.Equal(4, voices.Count(static voice => !IsGreeting(voice)));        // a welcome and three reminders
         voices.Clear();
         play.StepFor(200, delta: 1 / 20f);
         Assert.Empty(voices);
