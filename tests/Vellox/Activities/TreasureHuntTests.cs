@@ -141,6 +141,25 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.All(next.Chunk(free), round => Assert.Equal(free, round.Distinct().Count()));
     }
 
+    [Fact]
+    public void Player_is_asked_for_other_items_after_a_restart()
+    {
+        var requested = AskForAll();
+        play.Restart();
+        play.StartIn("SaltmereBay", "Tansy");
+        AwaitHunts();
+        requested.AddRange(AskForAll());
+        Assert.Equal(4, requested.Distinct().Count());
+
+        List<string> AskForAll() => [.. QuestGivers.Select(questGiver =>
+        {
+            var item = Ask(questGiver).Name;
+            Activities.CancelMission();
+            play.Step(3);
+            return item;
+        })];
+    }
+
     /// <summary>
     /// Returns the spawn point that is farthest from the position. Spawn points have no quest giver and no exit nearby that would react to the character.
     /// </summary>

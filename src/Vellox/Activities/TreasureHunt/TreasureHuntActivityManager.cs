@@ -84,6 +84,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     protected override void OnStarted()
     {
+        _treasureHuntService.SaveRequest(LostItem);
         Item.OnItemPickedUp += OnItemPickup;
         Item.MakeActivate(true);
         Pointer?.ChangeIcon(LostItem.Icon, changeOffscreen: true, changeOnscreen: true);

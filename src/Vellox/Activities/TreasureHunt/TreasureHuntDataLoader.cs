@@ -6,6 +6,8 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 public sealed class TreasureHuntDataLoader(TreasureHuntItemData data, Transform? parent)
     : QuestItemLoader<TreasureItemController>(data.ItemReference!.Instantiate(new Vector3(0, -10, 0), Quaternion.Identity, parent), data.ItemIconTexture)
 {
+    /// <summary>Identifies the item in all stages. Saved in the save data.</summary>
+    public string ItemID => data.ItemReference!.AssetGUID!;
     /// <summary>The voiceover in which the NPC says what it has lost. This is always the version that is spoken by a mare.</summary>
     public AddressableVoiceover? IntroVoiceover => data.ItemIntroVoiceOver;
 }

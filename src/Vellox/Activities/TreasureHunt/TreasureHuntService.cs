@@ -1,6 +1,7 @@
 using Kestry.Collections;
 using Kestry.Configurations;
 using Kestry.Core;
+using Kestry.Saving;
 using Kestry.Tagging;
 using Kestry.Vellox.Cutscenes;
 using Kestry.Vellox.Locations;
@@ -27,9 +28,11 @@ public interface ITreasureHuntService : IActivityService
     TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data);
     /// <summary>
     /// Chooses the item that an NPC loses next. Returns an item that is not lost already, and that no NPC has lost in its previous hunt. Returns null if there is
-    /// none. The order is random, but every item is used once before any item is used again.
+    /// none. The order is random, but every item is used once before any item is used again, and items that the player was recently asked for come last.
     /// </summary>
     TreasureHuntDataLoader? GetAvailableItem();
+    /// <summary>Saves that an NPC has asked the player for an item, so that other NPCs in this and other stages ask for other items first.</summary>
+    void SaveRequest(TreasureHuntDataLoader item);
     /// <summary>Shows or hides the NPCs and lost items of all treasure hunts, including those that are still loading.</summary>
     void SetActivityVisibility(bool shown);
 }
@@ -40,6 +43,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
 {
     /// <summary>Content folder of the <see cref="TreasureHuntData"/> files. Each file has the name of its location.</summary>
     private const string DataFolder = "Quests/Hunts/";
+    /// <summary>Save key of the IDs of all items that the player has been asked for, separated by commas. The most recent one is the last.</summary>
+    private const string RequestedItemsKey = "TreasureHunt.RequestedItems";
 
     // A new position for an NPC has to be free and off the screen. After MaxAttemptsOffScreen attempts, it may also be on the screen.
     // After MaxAttempts, any position is used, because all of them may be occupied.
@@ -187,11 +192,20 @@ public sealed class TreasureHuntService : ITreasureHuntService
 
     public TreasureHuntDataLoader? GetAvailableItem()
     {
-        if (_items.Find(item => !_hunts.Exists(hunt => hunt.LostItem == item)) is not { } next) return null;
+        var requested = LoadRequestedItems();
+        if (_items.Where(item => !_hunts.Exists(hunt => hunt.LostItem == item)).MinBy(item => requested.IndexOf(item.ItemID)) is not { } next) return null;
         _items.Remove(next);
         _items.Add(next);
         return next;
     }
+
+    public void SaveRequest(TreasureHuntDataLoader item)
+    {
+        ArgumentNullException.ThrowIfNull(item);
+        SaveManager.Instance.Save(RequestedItemsKey, string.Join(',', LoadRequestedItems().Where(id => id != item.ItemID).Append(item.ItemID)));
+    }
+
+    private static List<string> LoadRequestedItems() => [.. SaveManager.Instance.Load(RequestedItemsKey, "")?.Split(',', StringSplitOptions.RemoveEmptyEntries) ?? []];
 
     public void SetActivityVisibility(bool shown)
     {
