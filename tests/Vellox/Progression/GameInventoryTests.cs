@@ -45,6 +45,7 @@ public sealed class GameInventoryTests : IDisposable
             bool isCupcake = items is [{ ID: "Cupcake" }], isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });
             Assert.Equal(gift > 57, isCupcake);
             if (gift == 1) Assert.Equal("Furniture", ((OrderedItem)items[0]).CollectionID);     // the room tutorial shows the player the first gift in the furniture tray
+            if (gift <= 30) Assert.DoesNotContain(items, static item => item.ID is "Furniture_Armchair_01" or "Furniture_Plant_01");    // they are in the room from the start
             Assert.False(isPaint && wasPaint, $"gift {gift} is paint, and so was the previous one");
             wasPaint = isPaint;
             rewards.ClaimEarnedRewards();
