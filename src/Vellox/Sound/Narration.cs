@@ -29,7 +29,7 @@ public class Narration : Component
     /// <summary>If false, the welcome is played each time the view opens.</summary>
     /// <remarks>
     /// If true, the view no longer opens with the welcome once the player has heard it to its end or has finished the task.
-    /// From then on, an idle player hears the welcome as the first reminder.
+    /// From then on, an idle player hears only the other reminders.
     /// After a restart of the game, the view opens with the welcome again.
     /// </remarks>
     [Authored] private bool _welcomesOnce = false;
@@ -139,10 +139,9 @@ public class Narration : Component
     /// </summary>
     protected virtual bool Remind()
     {
-        var reminder = _hasProgress && _more != null ? _more : Array.Find(_reminders, static voiceover => !VoiceoverManager.Instance.IsOnCooldown(voiceover));
-        if ((_skippedWelcome ?? reminder) is { } voiceover) SayReminder(voiceover, _meant);
+        var reminder = _hasProgress && _more != null ? _more : Array.Find(_reminders, voiceover => voiceover != _skippedWelcome && !VoiceoverManager.Instance.IsOnCooldown(voiceover));
+        if (reminder != null) SayReminder(reminder, _meant);
         else Highlight(_meant);
-        _skippedWelcome = null;
         return true;
     }
 

@@ -168,7 +168,10 @@ public sealed class NarrationTests : IDisposable
         CloseMap();
         OpenMap();
         ExpectSilence(4);
-        Expect(1.5f, "VO_MAP");
+        Expect(1.5f, "VO_MAP_REMINDER");
+        CloseMap();
+        OpenMap();
+        ExpectSilence(30);                                  // the places on the map still wobble
 
         void OpenMap()
         {
