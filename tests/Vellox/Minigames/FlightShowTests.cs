@@ -27,6 +27,9 @@ public sealed class FlightShowTests : IDisposable
             if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.ResourceName);  // false if the manager ignores a repeated voiceover
         };
         StepOnTheStar();
+        _play.StepUntil(static () => !VoiceoverManager.Instance.IsPlaying);
+        _play.Tap("Upper5");                                 // the player does not own this figure yet
+        _play.StepUntil(() => voiceovers.Contains("VO_IDEA_SHIMMERS"), seconds: 1);
         Choose("Upper1", "Upper3", "Upper4");
 
         Draw("Circle", part: 1);

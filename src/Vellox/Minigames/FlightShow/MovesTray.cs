@@ -4,6 +4,7 @@ using Kestry.UI;
 using Kestry.UI.Components;
 using Kestry.Vellox.UI;
 using Kestry.Vellox.Utilities;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
@@ -100,6 +101,8 @@ public sealed class MoveTrayItem : Component
     [Authored] private KestrySprite? _icon = null;
     /// <summary>The outline of an aerobatic figure that the player does not own yet. It looks like a dent in the wood of the tray.</summary>
     [Authored] private KestrySprite? _dent = null;
+    /// <summary>Played when the player taps such an outline. Says how to earn more.</summary>
+    [Authored] private VoiceoverResource? _lockedVoiceover = null;
     [Authored] private MoveDefinition? _moveDefinition = null;
     [Authored] private PulseTransitionAsset? _pulseTransition = null;
 
@@ -155,6 +158,10 @@ public sealed class MoveTrayItem : Component
     {
         if (_moveDefinition is { } chosen)
             TapDebounce.Once(this, () => Guard.Raise(Tapped, chosen));
-        else if (_dent is { } dent && _shake is not { IsAlive: true }) _shake = dent.Transform.PunchRotation(new(0, 0, 14), 0.5f, vibrato: 5);
+        else if (_dent is { Object.ActiveSelf: true } dent)
+        {
+            if (_shake is not { IsAlive: true }) _shake = dent.Transform.PunchRotation(new(0, 0, 14), 0.5f, vibrato: 5);
+            VoiceoverManager.Instance.Play(_lockedVoiceover);
+        }
     }
 }
