@@ -212,8 +212,12 @@ public sealed class GatherTests : IDisposable
         play.Hand.PressKey(Key.Space);                       // and only after a sign that somebody is still playing
         play.StepFor(10);
         Assert.Equal(2, reminderCount);
+        var voiceovers = new List<string>();
+        VoiceoverManager.VoiceoverStarted += line => voiceovers.Add(line.Resource.ResourceName);
         BringBack(questGiver);
         Assert.Equal(15, CountNewShimmer());
+        // Only players who find all items in time are praised for their speed.
+        Assert.Contains(voiceovers, name => name.StartsWith(questGiver.ThemeData.ItemOutroVoiceOver!.Name.Replace("_MARE", "")));
     }
 
     /// <summary>The map interrupts the last animation of the timer.</summary>
