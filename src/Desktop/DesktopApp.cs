@@ -84,9 +84,13 @@ public sealed class DesktopApp
         StartHooks.Add();
         FrameLoop.BecomeMainThread();
         Native.FindInContent();
-        if (!Files.AreWhole) StartupError.ShowAndExit(StartupError.UnpackFirst);
-        CheckCommandLine();
+        if (Files.AreWhole) CheckCommandLine();
         logFile.Open(App.UserFolder);
+        if (!Files.AreWhole)
+        {
+            Log.Error($"Content files are missing or incomplete: {string.Join(", ", Files.FindMissing().Take(10).DefaultIfEmpty("all"))}");
+            StartupError.ShowAndExit(StartupError.UnpackFirst);
+        }
         using var instance = SingleInstance.Begin(App.UserFolder);
         if (instance is null) return;
         if (Native.FindProblem() is { } problem)

@@ -84,6 +84,9 @@ public static class Files
     /// <summary>False if content files are missing or incomplete, because only a part of the package was unpacked or copied.</summary>
     public static bool AreWhole => All.Count - added.Count >= (Packed ?? 1);
 
+    /// <summary>Returns the paths of the content files that are missing or incomplete in a packaged program. Empty if the list of these files is missing, too.</summary>
+    public static IEnumerable<string> FindMissing() => (ReadPackingList() ?? []).Keys.Except(All.Select(static file => PathInRoot(file.FullName)));
+
     static Files() => Statics.Resetting += () =>
     {
         if (added.Count > 0) byPath = null;

@@ -55,6 +55,7 @@ public sealed class FilesTests
             Assert.False(Files.AreWhole);                    // a leftover file must not hide that a new one is missing
             content.Write("b/Texts/New.txt", "ne");
             Assert.False(Files.AreWhole);
+            Assert.Equal(["b/Texts/New.txt"], Files.FindMissing());
             Assert.Empty(Files.At("Texts/New"));             // an incomplete file must not be found: loading an incomplete library would crash the program
             content.Write("b/Texts/New.txt", "new");
             Assert.True(Files.AreWhole);
