@@ -56,6 +56,29 @@ public sealed class DynamicResolutionTests
         Assert.InRange(resolution.Scale, 0.55f, maxScale);
     }
 
+    /// <summary>The player walks through a village again and again, where the resolution has to be lowered by two steps.</summary>
+    [Fact]
+    public void Resolution_stays_stable_if_a_view_is_much_too_slow_for_some_seconds()
+    {
+        for (int i = 0; i < 60; i++)
+        {
+            Run(30, latePart: 0);
+            Run(8, _ => resolution.Scale > 0.7f ? Late : OnTime);
+        }
+        Assert.InRange(changes, 1, 25);
+    }
+
+    /// <summary>For example, another program needs the GPU for a moment.</summary>
+    [Fact]
+    public void Resolution_soon_recovers_from_a_disturbance_although_earlier_attempts_have_failed()
+    {
+        Run(3600, _ => resolution.Scale > 0.9f ? Late : OnTime);
+        Run(15, latePart: 1);
+        Assert.Equal(0.55f, resolution.Scale);
+        Run(60, _ => resolution.Scale > 0.9f ? Late : OnTime);
+        Assert.Equal(0.85f, resolution.Scale);
+    }
+
     [Fact]
     public void Slow_frames_right_after_loading_a_stage_do_not_lower_the_resolution()
     {
