@@ -12,6 +12,7 @@ internal sealed unsafe class BatchRenderer
 {
     private const int GrainSlot = 1, ShadowSlot = 2;
     private const int FlushInterval = 16;                   // draw calls between two calls of Gpu.Flush
+    private const double ShaderPeriod = 10 * Math.Tau;      // seconds after which the time in shaders begins again at 0; a wave such as sin(time * 1.3) doesn't jump then if its speed has one decimal place
 
     private static readonly Material transparentMaterial = new(Shader.Flat);
     private static readonly Vector4 Unclipped = new(-1e9f, -1e9f, 1e9f, 1e9f);
@@ -322,7 +323,7 @@ internal sealed unsafe class BatchRenderer
     {
         program.PreparedFor = view.Number;
         GpuProgram.Set(program["viewProjection"], settings.ViewProjection);
-        GpuProgram.Set(program["time"], (float)(Clock.Time % 1000));
+        GpuProgram.Set(program["time"], (float)(Clock.Time % ShaderPeriod));
         GpuProgram.Set(program["eye"], settings.Eye);
         GpuProgram.Set(program["right"], settings.Right);
         GpuProgram.Set(program["up"], settings.Up);
