@@ -109,10 +109,10 @@ public sealed class PlayState(Clip clip)
     /// <summary>Seconds that the clip takes at a speed of 1.</summary>
     public float Length => clip.Length;
     /// <summary>Seconds since the start of the clip, finished loops included.</summary>
-    public float Time { get; set; }
+    public double Time { get; set; }
 
     internal BoundClip? Bound { get; set; }
-    internal float ClipTime => clip.Loops && Length > 0 ? Maths.Repeat(Time, Length) : Math.Clamp(Time, 0, Length);
+    internal float ClipTime => clip.Loops && Length > 0 ? Maths.Repeat((float)(Time % Length), Length) : (float)Math.Clamp(Time, 0, Length);
 
     internal void Begin()
     {
@@ -123,7 +123,7 @@ public sealed class PlayState(Clip clip)
     /// <summary>Returns false once the clip has ended.</summary>
     internal bool Advance(float delta, List<ClipEvent> due)
     {
-        float previousTime = Time;
+        double previousTime = Time;
         Time += delta * Speed;
         if (!clip.Loops) Time = Math.Clamp(Time, 0, Length);
         float length = Math.Max(1e-3f, Length);

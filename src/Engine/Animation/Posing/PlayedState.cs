@@ -12,7 +12,7 @@ internal sealed class PlayedState(Animator animator)
     private static int staggeredStarts;
 
     private double previousTime;
-    private float idleTime;                                 // playback time in seconds of clips that have no GaitSpeed, such as the idle clip
+    private double idleTime;                                // playback time in seconds of clips that have no GaitSpeed, such as the idle clip
     private bool hasBegun;
     private float[] weights = [], targetWeights = [];
     private BoundClip[] clips = [];
