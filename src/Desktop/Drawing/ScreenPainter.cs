@@ -6,7 +6,9 @@ namespace Desktop.Drawing;
 internal sealed unsafe class ScreenPainter : Painter
 {
     private const float OrthographicDistance = 1e5f;
-    private const float LowDetailHalfHeight = 3.6f;         // half of 7.2 m; at distances where the camera sees a greater height than that, characters look small and are drawn with fewer triangles
+    // Half of 7.2 m. At distances where an image of 720 pixels shows a greater height than that, characters look small and are drawn with fewer triangles. With more
+    // pixels, they look larger, so this begins farther away.
+    private const float LowDetailHalfHeight = 3.6f, LowDetailPixels = 720;
 
     private static readonly Material copyMaterial = CreateCopyMaterial();
 
@@ -140,7 +142,12 @@ internal sealed unsafe class ScreenPainter : Painter
         var (position, direction) = (camera.Eye, camera.ViewDirection);
         var viewProjection = ViewProjection(camera);
 
-        float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), lowDetailDistance = camera.Orthographic ? float.PositiveInfinity : LowDetailHalfHeight / slope;
+        float resolution = quality.Resolution * dynamicResolution.Scale;
+        // Post-processing and a lower resolution need a target of their own. Copying it to the screen is only possible if the camera clears the area anyway,
+        // because the copy replaces what earlier cameras have drawn there.
+        bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);
+        float height = hasOwnTarget ? area.Height * resolution : area.Height;
+        float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), lowDetailDistance = camera.Orthographic ? float.PositiveInfinity : LowDetailHalfHeight * Math.Max(1, height / LowDetailPixels) / slope;
 
         var sight = lighting is null ? null : camera.Get<KeepInSight>();
         if (lighting is not null)
@@ -151,16 +158,12 @@ internal sealed unsafe class ScreenPainter : Painter
         visibleSet.Gather(RenderPass.Visible, viewProjection, position, direction, camera.CullingMask, camera.Orthographic, lowDetailDistance, camera.Orthographic ? 0 : quality.MinSize, sight: sight);
 
         drawnStage = lighting ?? drawnStage;
-        float resolution = quality.Resolution * dynamicResolution.Scale;
-        // Post-processing and a lower resolution need a target of their own. Copying it to the screen is only possible if the camera clears the area anyway,
-        // because the copy replaces what earlier cameras have drawn there.
-        bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);
         if (hasOwnTarget) BeginStage((int)(area.Width * resolution), (int)(area.Height * resolution));
         else Begin(target, area);
         Clear(camera, lighting, hasOwnTarget ? null : area);
         // Treat an orthographic camera as if it were extremely far away, because it sees all objects from the same direction.
         var eye = camera.Orthographic ? position - direction * OrthographicDistance : position;
-        float pixel = 2 / (hasOwnTarget ? stageTarget!.Height : area.Height) * (camera.Orthographic ? camera.OrthographicSize / OrthographicDistance : slope);
+        float pixel = 2 / height * (camera.Orthographic ? camera.OrthographicSize / OrthographicDistance : slope);
         var settings = new DrawSettings(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(lighting), lighting is null ? null : shadows, quality.WoolShells, lowDetailDistance, sight);
         batchRenderer.Draw(visibleSet, settings);
         if (camera.CullingMask.Has(0))
