@@ -154,7 +154,7 @@ internal sealed unsafe class BatchRenderer
     /// <summary>Copies the image of a stage to an area of the current target. Smooths edges, and applies blur, vignette and saturation.</summary>
     public void Finish(GpuTarget source, Rect area, float blur, PostProfile? profile)
     {
-        const float blurBelow = 0.22f, blurAbove = 0.7f;    // as fractions of the image height; the image is only blurred below the first height and above the second, which halves the work
+        const float blurBelow = 0.16f, blurAbove = 0.78f;   // as fractions of the image height; between them, the blur is hardly a pixel wide, so edges are smoothed instead
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFaces);
         Gl.Disable(Gl.Blend);
