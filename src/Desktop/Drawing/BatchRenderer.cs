@@ -39,7 +39,6 @@ internal sealed unsafe class BatchRenderer
     private GpuProgram Wool => Programs.Of(ProgramSource.Wool);
     private GpuProgram TexturedWool => Programs.Of(ProgramSource.TexturedWool);
     private GpuProgram SharpProgram => Programs.Of(ProgramSource.Sharp);
-    private GpuProgram BlurredProgram => Programs.Of(ProgramSource.Blurred);
 
     private Texture? Grain
     {
@@ -65,7 +64,7 @@ internal sealed unsafe class BatchRenderer
     {
         (Programs.ShadingQuality, Programs.HasLamps) = (quality.Shading, lamps.Choose(default));
         return Programs.Compile(ProgramSource.Depth) || Programs.Compile(ProgramSource.SkinnedDepth) || Programs.Compile(ProgramSource.FadingDepth)
-            || quality.HasPostProcessing && (Programs.Compile(ProgramSource.Sharp) || Programs.Compile(ProgramSource.Blurred))
+            || quality.HasPostProcessing && (Programs.Compile(ProgramSource.Sharp) || Programs.Compile(BlurFor(Display.Main.RenderingSize.Y)))
             || quality.WoolShells > 0 && (Programs.Compile(ProgramSource.Wool) || Programs.Compile(ProgramSource.TexturedWool))
             || Programs.CompileNext();
     }
@@ -163,9 +162,10 @@ internal sealed unsafe class BatchRenderer
         if (blur <= 0) DrawBand(SharpProgram, 0, 1);
         else
         {
-            DrawBand(BlurredProgram, 0, blurBelow);
+            var blurred = Programs.Of(BlurFor(source.Height));
+            DrawBand(blurred, 0, blurBelow);
             DrawBand(SharpProgram, blurBelow, blurAbove);
-            DrawBand(BlurredProgram, blurAbove, 1);
+            DrawBand(blurred, blurAbove, 1);
         }
         Gl.Disable(Gl.ScissorTest);
 
@@ -183,6 +183,9 @@ internal sealed unsafe class BatchRenderer
             Draws++;
         }
     }
+
+    /// <summary>In a large image, the blur is many pixels wide. With too few samples, each edge would be visible several times.</summary>
+    private static ProgramSource BlurFor(float height) => height > 1200 ? ProgramSource.FinelyBlurred : ProgramSource.Blurred;
 
     /// <summary>Draws a texture over the whole current target, unless <paramref name="transform"/> moves or scales it.</summary>
     public void Fill(uint texture, Material material, in Matrix4x4 transform)

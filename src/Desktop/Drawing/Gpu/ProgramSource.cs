@@ -6,7 +6,7 @@ internal sealed record ProgramSource(string VertexFile, string FragmentFile, par
     // Shader programs for shadow maps, for the fuzz around woollen characters, and for post-processing.
     public static readonly ProgramSource Depth = new("toy", "depth", "DEPTH"), FadingDepth = new("toy", "depth", "DEPTH", "FADED"), SkinnedDepth = new("toy", "depth", "DEPTH", "SKINNED");
     public static readonly ProgramSource Wool = new("toy", "toy", "SKINNED", "WOOL", "LAMPS") { Shader = Shader.Toy }, TexturedWool = new("toy", "toy", "SKINNED", "WOOL", "PAINTED", "LAMPS") { Shader = Shader.Toy };
-    public static readonly ProgramSource Sharp = new("post", "post"), Blurred = new("post", "post", "SOFT");
+    public static readonly ProgramSource Sharp = new("post", "post"), Blurred = new("post", "post", "SOFT"), FinelyBlurred = new("post", "post", "SOFT", "FINE");
 
     /// <summary>The first lines of each shader. They name the version of the language, which depends on the version of OpenGL.</summary>
     public static string Header { get; set; } = HeaderForOpenGL33;
