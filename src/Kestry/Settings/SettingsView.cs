@@ -6,13 +6,11 @@ namespace Kestry.Settings;
 /// <summary>The settings of the game, which are meant for the player's parents. While they are open, only the camera of the GUI is enabled.</summary>
 public sealed class SettingsView : KUIView
 {
-    private const string GUICamera = "GUICamera";
-
     /// <summary>The parent of the rows.</summary>
     [Authored] private Transform? _content = null;
 
     private readonly List<SceneObject> _customRows = [];
-    private readonly List<Camera> _disabledCameras = [];
+    private readonly CoveredCameras _coveredCameras = new();
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
@@ -25,10 +23,7 @@ public sealed class SettingsView : KUIView
     protected override void OnViewOpened()
     {
         base.OnViewOpened();
-        if (_disabledCameras.Count > 0 || CameraManager.IsInstanceNull) return;
-        var cameras = CameraManager.Instance;
-        _disabledCameras.AddRange(cameras.GetCamerasExcept(GUICamera).Where(static camera => camera.Enabled));
-        cameras.SetAllCamerasEnabled(false, [GUICamera]);
+        _coveredCameras.Disable();
     }
 
     protected override void OnFocusGain()
@@ -41,9 +36,7 @@ public sealed class SettingsView : KUIView
     protected override void OnRemoved()
     {
         SettingsInitializer.ConfigurationUpdated -= OnConfigurationUpdated;
-        foreach (var camera in _disabledCameras)
-            if (camera != null) camera.Enabled = true;
-        _disabledCameras.Clear();
+        _coveredCameras.Restore();
     }
 
     private void UpdateEnabledSections()

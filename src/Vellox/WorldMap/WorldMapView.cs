@@ -1,4 +1,5 @@
 using Kestry.Audio;
+using Kestry.Cameras;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.KestryNetwork;
@@ -15,7 +16,7 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.WorldMap;
 
-/// <summary>The map, on which the player chooses a location. While the map is open, the stage beneath it is paused.</summary>
+/// <summary>The map, on which the player chooses a location. While the map is open, the stage beneath it is paused and not drawn.</summary>
 /// <remarks>If the player chooses the current location, the character moves to its entrance.</remarks>
 public sealed class WorldMapView : View
 {
@@ -30,6 +31,7 @@ public sealed class WorldMapView : View
     [Authored] private WorldMapButton? _defaultWorldMapButton = null;
 
     private readonly WorldMapTelemetry _telemetry = new();
+    private readonly CoveredCameras _coveredCameras = new();
     private string _selectedAction = "";
 
     // ---- Selection ----
@@ -76,6 +78,7 @@ public sealed class WorldMapView : View
         if (!AudioManager.IsInstanceNull) AudioManager.Instance.EnableMusicLowPassFilter(MuffledCutoff, MuffledResonance);
         (CoreServices.Get<IActivitiesService>()?.GetActivity(TansySkillActivityManager.ActivityID) as TansySkillActivityManager)?.CompletePayoffVisuals();
         CoreServices.Get<IShimmerPayoffService>()?.CompletePayoff();
+        _coveredCameras.Disable();
         base.OnViewOpened();
     }
 
@@ -91,6 +94,8 @@ public sealed class WorldMapView : View
             if (ShouldShimmerBarBeHidden()) CoreServices.Get<IShimmerService>()?.SetShimmerBarVisibility(false);
         }
     }
+
+    protected override void OnRemoved() => _coveredCameras.Restore();
 
     private static bool ShouldShimmerBarBeHidden() => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true, ActiveMission: not BubbleMakerMachine };
 

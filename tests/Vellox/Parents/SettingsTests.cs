@@ -61,19 +61,22 @@ public sealed class SettingsTests
     }
 
     [Fact]
-    public void Closing_the_settings_restores_the_cameras_of_the_map()
+    public void Closing_the_settings_and_the_map_restores_the_cameras()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
-        play.OpenMap();
         var cameras = GetActiveCameras();
+        play.OpenMap();
+        var camerasOfMap = GetActiveCameras();
+        Assert.True(camerasOfMap.Count < cameras.Count);
         play.OpenSettings();
-        Assert.True(GetActiveCameras().Count < cameras.Count);
         play.Hand.PressKey(Key.Escape);
         play.AwaitView("WorldMap");
+        Assert.Equal(camerasOfMap, GetActiveCameras());
+        play.TapOnMap("Back");
+        play.AwaitView("SaltmereBay_Stage");
         Assert.Equal(cameras, GetActiveCameras());
-        play.TapOnMap("Beach");
-        play.Arrive("Beach");
+        play.Travel("Beach");
 
         static List<string> GetActiveCameras() => [.. Objects.FindActive<Camera>().Where(static camera => camera.Enabled).Select(static camera => camera.Name).Order()];
     }
