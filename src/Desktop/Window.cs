@@ -80,6 +80,7 @@ internal sealed unsafe class Window : IDisposable
         this.isHidden = isHidden;
         Begin();
         var size = isSizeSaved ? WindowSize.Restore() : new(width, height);
+        if (!WaylandConnection.BeginCall()) SessionEnd.SaveAndExit(exitCode: 0);          // without a connection, the library could hang or crash
         window = SDL_CreateWindow(title, (int)size.X, (int)size.Y, SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_HIDDEN | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY);
         context = window == null ? null : SDL_GL_CreateContext(window);
         if (context == null && window != null && OperatingSystem.IsLinux())
@@ -89,6 +90,8 @@ internal sealed unsafe class Window : IDisposable
             context = SDL_GL_CreateContext(window);
             ProgramSource.Header = ProgramSource.HeaderForOpenGL31;
         }
+        WaylandConnection.EndCall();
+        if (WaylandConnection.IsLost) SessionEnd.SaveAndExit(exitCode: 0);
         if (context == null || !HasOpenGL31) EndWithOldDriver();
         SDL_GL_SetSwapInterval(isHidden || !HasVerticalSync ? 0 : 1);
         if (!isHidden) SDL_SetWindowMinimumSize(window, 640, 360);
@@ -98,7 +101,11 @@ internal sealed unsafe class Window : IDisposable
         if (isSizeSaved && WindowSize.IsMaximized) SDL_MaximizeWindow(window);
         if (isSizeSaved && WindowSize.IsFull) Display.Main.Resize(size, FullScreenMode.FullScreenWindow);
         if (!isHidden) WaylandConnection.ShowWindow(window);
-        SDL_SyncWindow(window);                             // so that the first frame already has the right size
+        if (WaylandConnection.BeginCall())
+        {
+            SDL_SyncWindow(window);                         // so that the first frame already has the right size
+            WaylandConnection.EndCall();
+        }
         Gpu.BeginWindow();
         Engine.Painter.Current = Painter = new ScreenPainter();
         UpdateSize();
@@ -109,6 +116,7 @@ internal sealed unsafe class Window : IDisposable
     {
         WindowLibrary.Load();
         if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO)) throw new NotSupportedException($"no window can be opened: is there a display? ({SDL_GetError()})");
+        if (SDL_GetCurrentVideoDriver() == "wayland") WaylandConnection.Watch();       // even opening the window hangs if the connection is lost
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_PROFILE_MASK, (int)SDL_GLProfile.SDL_GL_CONTEXT_PROFILE_CORE);
@@ -321,7 +329,6 @@ internal sealed unsafe class Window : IDisposable
     {
         if (OperatingSystem.IsWindows()) WindowsMessages.Listen(window);
         else if (SDL_GetCurrentVideoDriver() == "x11") XConnection.Watch();
-        else if (SDL_GetCurrentVideoDriver() == "wayland") WaylandConnection.Watch();
     }
 
     private void SetIcon()

@@ -77,16 +77,27 @@ public sealed class ProgramTests
         Assert.Contains(StartupHook.SavedLast, File.ReadAllText(Path.Combine(folder.Path, "player0/files/Preferences.json")));
     }
 
-    /// <summary>Starts programs, kills their compositor when each of them has written a file, and expects them to exit without an error.</summary>
-    private static void KillCompositor(string folder, int programs, string awaitedFile, string startupHook = "")
+    [Fact]
+    public void Program_quits_when_the_Wayland_compositor_is_killed_while_the_window_opens()
     {
+        using var folder = new TestContent();
+        KillCompositor(folder.Path, programs: 1, awaitedFile: null);
+    }
+
+    /// <summary>Starts programs, kills their compositor, and expects them to exit without an error.</summary>
+    /// <param name="awaitedFile">The compositor is killed when each program has written this file. If null, while the graphics driver connects to it.</param>
+    private static void KillCompositor(string folder, int programs, string? awaitedFile, string startupHook = "")
+    {
+        const int driverRegistry = 4;                       // the window library and the driver request the compositor's list of objects several times
+        int registries = 0;
         const string socket = "wayland-test";
-        var compositor = Start("weston", "--backend=headless-backend.so", "--use-pixman", "--idle-time=0", "--socket=" + socket);
+        Process? compositor = null;
+        compositor = Start("weston", "--backend=headless-backend.so", "--use-pixman", "--idle-time=0", "--socket=" + socket);
         RealTimeWait.Until(() => File.Exists(Path.Combine(folder, socket)));
         Process[] started = [.. Enumerable.Range(0, programs).Select(i => Start(Path.Combine(AppContext.BaseDirectory, "Pairs"), "--save-folder", Path.Combine(folder, $"player{i}")))];
         try
         {
-            RealTimeWait.Until(() => Directory.GetFiles(folder, awaitedFile, SearchOption.AllDirectories).Length == programs);
+            RealTimeWait.Until(() => awaitedFile is null ? compositor.HasExited : Directory.GetFiles(folder, awaitedFile, SearchOption.AllDirectories).Length == programs);
             compositor.Kill();
             foreach (var program in started)
             {
@@ -108,7 +119,13 @@ public sealed class ProgramTests
             var start = new ProcessStartInfo(program, arguments) { RedirectStandardError = true };
             (start.Environment["XDG_RUNTIME_DIR"], start.Environment["WAYLAND_DISPLAY"], start.Environment["SDL_VIDEO_DRIVER"]) = (folder, socket, "wayland");
             start.Environment["DOTNET_STARTUP_HOOKS"] = startupHook;
+            bool isWatched = awaitedFile is null && program != "weston";
+            if (isWatched) start.Environment["WAYLAND_DEBUG"] = "client";       // prints each request
             var process = Process.Start(start)!;
+            process.ErrorDataReceived += (_, line) =>
+            {
+                if (isWatched && line.Data?.Contains(".get_registry(") == true && ++registries == driverRegistry) compositor!.Kill();
+            };
             process.BeginErrorReadLine();                   // otherwise, the process would wait as soon as it has written more than a pipe can hold
             return process;
         }
