@@ -227,10 +227,15 @@ internal sealed unsafe class Window : IDisposable
     {
         // By default, the limit is the monitor's refresh rate. With vertical synchronisation, it is a little higher, so that it has no effect if that works.
         float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(UsualFrameRate, RefreshRate) * (HasVerticalSync ? 1.1f : 1);
+        // In the background, the game is only updated as often as it is drawn. Benchmarks set a frame rate of their own, which applies there, too.
+        bool isInBackground = !isHidden && !IsFocused && FrameLoop.TargetFrameRate <= 0;
+        if (isInBackground) limit = BackgroundFrameRate;
         // If a frame begins a little late, the next one is on time again. If these delays added up, the monitor would show an image twice every few seconds.
         long now = (long)SDL_GetTicksNS(), interval = (long)(1e9 / limit);
         frameStart = Math.Max(frameStart + interval, now - interval / 4);
-        if (frameStart > now) SDL_DelayPrecise((ulong)(frameStart - now));
+        if (frameStart <= now) return;
+        if (isInBackground) SDL_DelayNS((ulong)(frameStart - now));
+        else SDL_DelayPrecise((ulong)(frameStart - now));   // wakes the processor every millisecond
     }
 
     private void Draw()

@@ -147,6 +147,19 @@ public sealed class WindowTests : IDisposable
         Assert.InRange(watch.Elapsed.TotalSeconds, 0.15, 60);
     }
 
+    [Fact]
+    public unsafe void Window_in_the_background_is_updated_30_times_a_second()
+    {
+        using var window = new Window(640, 360, "Test");
+        StartWindowManager();
+        var other = SDL3.SDL_CreateWindow("Other", 100, 100, 0);
+        StepUntil(window, () => !window.IsFocused);
+        var watch = Stopwatch.StartNew();
+        for (int i = 0; i < 30; i++) window.WaitForFrame();
+        Assert.InRange(watch.Elapsed.TotalSeconds, 0.9, 60);
+        SDL3.SDL_DestroyWindow(other);
+    }
+
     /// <summary>For example, a laptop that was connected to a large monitor.</summary>
     [Fact]
     public void Window_fits_on_a_screen_that_is_smaller_than_the_last_one()
