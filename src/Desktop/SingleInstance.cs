@@ -1,3 +1,5 @@
+using System.Threading.Tasks;
+
 namespace Desktop;
 
 /// <summary>Lets only one instance of the program use a player's folder, because two would overwrite each other's save data.</summary>
@@ -11,6 +13,7 @@ internal sealed class SingleInstance : IDisposable
 
     private readonly FileStream? lockFile;
     private readonly string requestFile;                    // a second instance creates this file; the running one then deletes it and shows its window
+    private Task<bool>? check;                              // whether that file exists
     private double nextCheck;
 
     /// <summary>False if the folder is write-protected, for example because root has started the program first. True on a full disk, which may have space again later.</summary>
@@ -20,7 +23,7 @@ internal sealed class SingleInstance : IDisposable
 
     /// <summary>
     /// Reserves the folder for this instance of the program. If another instance is using the folder, brings its window to the front and returns null. If that
-    /// instance is just closing, waits until it has ended. If it does not respond, shows a message and ends the program.
+    /// instance is just closing, waits until it has ended. If it does not respond, or runs on another computer, shows a message and ends the program.
     /// </summary>
     public static SingleInstance? Begin(string folder)
     {
@@ -32,6 +35,7 @@ internal sealed class SingleInstance : IDisposable
                 CreateFolder(folder);
                 var lockFile = new FileStream(Path.Combine(folder, "Playing"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
                 Try(() => File.Delete(requestFile));
+                Try(() => File.WriteAllText(ComputerFile(folder), FindComputer()));
                 return new(lockFile, requestFile);
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
@@ -39,16 +43,35 @@ internal sealed class SingleInstance : IDisposable
                 if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile) { CanSave = Scribe.IsDiskFull(e) };       // the folder can't be locked, for example because it is write-protected; then no instance can save anything in it, so no lock is needed
                 if (hasRequested && !File.Exists(requestFile))
                 {
+                    if (IsOnOtherComputer(folder)) break;
                     Log.Info($"{App.ProductName} is already running; its window comes to the front");
                     return null;
                 }
                 if (OperatingSystem.IsWindows()) WindowsMessages.AllowOthersToForeground();
                 hasRequested = hasRequested || Try(() => File.Create(requestFile).Dispose());
             }
-        Log.Warning($"another instance of the program uses {folder} and does not respond");
-        StartupError.ShowAndExit(StartupError.NotResponding);
+        bool isElsewhere = IsOnOtherComputer(folder);
+        Log.Warning($"another instance of the program uses {folder} and {(isElsewhere ? "runs on another computer" : "does not respond")}");
+        StartupError.ShowAndExit(isElsewhere ? StartupError.OnOtherComputer : StartupError.NotResponding);
         return null;
     }
+
+    /// <summary>
+    /// Returns whether the running instance has its window on another computer. This happens in schools, where pupils share an account whose folder is on a network
+    /// drive.
+    /// </summary>
+    private static bool IsOnOtherComputer(string folder)
+    {
+        bool isElsewhere = false;
+        Try(() => isElsewhere = File.ReadAllText(ComputerFile(folder)) != FindComputer());
+        return isElsewhere;
+    }
+
+    /// <summary>A file that tells which computer uses the folder. The locked file can't contain this, because other instances can't read it.</summary>
+    private static string ComputerFile(string folder) => Path.Combine(folder, "Computer");
+
+    /// <remarks>Computers with Linux may have the same name if they were cloned.</remarks>
+    private static string FindComputer() => OperatingSystem.IsLinux() ? File.ReadAllText("/proc/sys/kernel/random/boot_id") : Environment.MachineName;
 
     /// <summary>Creates the user's folder if necessary. Other users of this computer get no access to it.</summary>
     public static void CreateFolder(string folder)
@@ -63,11 +86,14 @@ internal sealed class SingleInstance : IDisposable
     }
 
     /// <summary>Returns whether the program was started again since the last call.</summary>
+    /// <remarks>Another thread looks for the file, because the folder may be on a network drive that responds late or not at all.</remarks>
     public bool WasLaunchedAgain()
     {
-        if (lockFile is null || Clock.RealTime < nextCheck) return false;
+        if (lockFile is null || Clock.RealTime < nextCheck || check is { IsCompleted: false }) return false;
         nextCheck = Clock.RealTime + 0.25;
-        return File.Exists(requestFile) && Try(() => File.Delete(requestFile));
+        bool wasLaunched = check is { Result: true };
+        check = Task.Run(() => File.Exists(requestFile) && Try(() => File.Delete(requestFile)));
+        return wasLaunched;
     }
 
     /// <summary>Returns false if the change fails. On Windows, this happens while another program has the file open. Callers try again later.</summary>

@@ -170,6 +170,17 @@ public sealed class ProgramTests
         Assert.Equal(1, process.ExitCode);
     }
 
+    /// <summary>For example, pupils share an account whose folder is on a network drive.</summary>
+    [Fact]
+    public void Program_reports_an_earlier_instance_on_another_computer()
+    {
+        using var play = new Play();
+        using var earlier = SingleInstance.Begin(App.UserFolder)!;
+        File.WriteAllText(Path.Combine(App.UserFolder, "Computer"), "another one");
+        using var response = new System.Threading.Timer(_ => earlier.WasLaunchedAgain(), null, 0, 100);       // its window comes to the front, where the user can't see it
+        Assert.Contains("Käthe's Pairs is already open with this account on another computer.", RunWithoutDisplay(Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), "--save-folder=" + App.UserFolder));
+    }
+
     /// <param name="folder">How the save folder is given. Some families still have shortcuts with "player=". Windows leaves a quotation mark at the end of "C:\Anna\".</param>
     [Theory, InlineData("player={0}"), InlineData("--save-folder={0}\"")]
     public void Program_reports_an_earlier_instance_that_does_not_respond(string folder)

@@ -475,7 +475,7 @@ public sealed class SampleAppTests : IDisposable
         Assert.True(File.Exists(Path.Combine(home.Path, "Käthe's Pairs/files/Preferences.json")));
         Assert.EndsWith("The program was closed normally\n", File.ReadAllText(Path.Combine(home.Path, "Käthe's Pairs/Log.txt")));
         Assert.False(game!.WasLaunchedAgain());
-        Assert.Equal(["Playing"], Directory.GetFileSystemEntries(Path.Combine(home.Path, "Trotlings")).Select(Path.GetFileName));
+        Assert.Equal(["Computer", "Playing"], Directory.GetFileSystemEntries(Path.Combine(home.Path, "Trotlings")).Select(Path.GetFileName).Order());
     }
 
     /// <summary>Makes the publisher's servers available from the start.</summary>

@@ -47,6 +47,15 @@ internal static partial class StartupError
         ["pt"] = "O {0} já está aberto, mas não responde. Tente novamente em um minuto. Se o problema continuar, reinicie o computador.",
         ["ja"] = "{0}はすでに起動していますが、応答していません。1分ほど待ってから、もう一度起動してください。それでも解決しない場合は、コンピューターを再起動してください。"
     };
+    public static readonly Dictionary<string, string> OnOtherComputer = new()
+    {
+        ["en"] = "{0} is already open with this account on another computer. Please close it there first.",
+        ["de"] = "{0} ist mit diesem Benutzerkonto schon auf einem anderen Computer geöffnet. Bitte schließen Sie es zuerst dort.",
+        ["fr"] = "{0} est déjà ouvert avec ce compte sur un autre ordinateur. Veuillez d’abord l’y fermer.",
+        ["es"] = "{0} ya está abierto con esta cuenta en otro equipo. Ciérrelo primero allí.",
+        ["pt"] = "O {0} já está aberto com esta conta em outro computador. Feche-o lá primeiro.",
+        ["ja"] = "{0}は、このアカウントで別のコンピューターですでに開いています。先にそちらを終了してください。"
+    };
     /// <summary>Only a warning: the program starts nevertheless.</summary>
     public static readonly Dictionary<string, string> NotSaving = new()
     {

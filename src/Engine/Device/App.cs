@@ -88,6 +88,10 @@ public static class App
                 // If only the ID was lost, but not the other files, KeepDeviceId restores it.
                 return isDeviceIdKept && (ReadDeviceId() is { } id ? id != deviceId : Directory.GetFiles(PersistentFolder).Length == 0);
             }
+            catch (DirectoryNotFoundException)
+            {
+                return true;
+            }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
                 return false;                               // the files can't be read, for example because another program is using them; so nothing shows that they were deleted
@@ -102,6 +106,8 @@ public static class App
 
     // ---- Folders ----
 
+    private static string? persistentFolder, cacheFolder;
+
     /// <summary>The folder with all data of this player. Tests set a folder of their own.</summary>
     public static string UserFolder
     {
@@ -109,6 +115,7 @@ public static class App
         set
         {
             field = value;
+            (persistentFolder, cacheFolder) = (null, null);
             (deviceId, deviceIdError, isDeviceIdKept) = (null, null, false);
             Preferences.Forget();
         }
@@ -118,11 +125,12 @@ public static class App
     private static string FolderName => string.Concat(ProductName.Split(Path.GetInvalidFileNameChars())).Trim();
 
     /// <summary>The folder for data that must not be lost. It is next to the cache folder, so that files can be moved from one to the other.</summary>
-    public static string PersistentFolder => Folder("files");
-    public static string CacheFolder => Folder("Cache");
+    public static string PersistentFolder => persistentFolder ??= CreateFolder("files");
+    public static string CacheFolder => cacheFolder ??= CreateFolder("Cache");
 
     /// <summary>Creates a folder if necessary. If that fails, as on a full disk, the game continues without saving.</summary>
-    private static string Folder(string name)
+    /// <remarks>Only called once for each folder, because a network drive may need long for it.</remarks>
+    private static string CreateFolder(string name)
     {
         var folder = Path.GetFullPath(Path.Combine(UserFolder, name));
         try

@@ -55,7 +55,7 @@ public sealed class ScribeTests
         Write("Toys", 2);
         App.Quit();
         play.Step();
-        Assert.Empty(Directory.GetFiles(App.UserFolder, "*", SearchOption.AllDirectories));
+        Assert.False(Directory.Exists(App.UserFolder));
     }
 
     [Fact]
@@ -64,6 +64,7 @@ public sealed class ScribeTests
         using var play = new Play();
         Assert.NotEmpty(App.DeviceId);
         Directory.Delete(App.PersistentFolder, recursive: true);
+        Directory.CreateDirectory(App.PersistentFolder);
         File.WriteAllText(PathOf("DeviceId"), $"{Guid.NewGuid():N}");
         File.WriteAllBytes(PathOf("Toys"), [1]);
         Write("Toys", 2);
@@ -101,7 +102,6 @@ public sealed class ScribeTests
         Directory.Move(App.UserFolder, elsewhere);           // as if the folder were on a memory stick
         Write("Toys", 1);
         play.StepFor(2);
-        Directory.Delete(App.UserFolder, recursive: true);
         Directory.Move(elsewhere, App.UserFolder);
         play.StepFor(2);
         Assert.Equal([1], File.ReadAllBytes(PathOf("Toys")));
