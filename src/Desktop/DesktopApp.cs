@@ -160,6 +160,7 @@ public sealed class DesktopApp
         bool isTerminating = false;
         PosixSignalRegistration[] signals = [Handle(PosixSignal.SIGTERM), Handle(PosixSignal.SIGINT), Handle(PosixSignal.SIGHUP)];
         window.CloseButtonClicked += App.Close;
+        if (instance.CanSave) Scribe.Delayed += StartupError.ShowNotSaving;         // otherwise, the user has already seen this message
         Window.SessionEnding += App.SaveNow;
         Window.SessionEnding += () => logFile.Write("The user's session ended");
         while (!App.HasQuit)

@@ -2,6 +2,8 @@ using System.ComponentModel;
 using System.Diagnostics;
 using System.Globalization;
 using System.Runtime.InteropServices;
+using Kestry.Core;
+using Kestry.Platforms;
 using SDL;
 using static SDL.SDL3;
 
@@ -75,8 +77,19 @@ internal static partial class StartupError
     }
 
     /// <summary>Shows a message in the terminal and in a dialog of the system, and waits until the dialog is closed.</summary>
-    public static void Show(Dictionary<string, string> texts) =>
-        Show(Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"])), Format(texts["en"]));
+    public static void Show(Dictionary<string, string> texts) => Show(Translate(texts), Format(texts["en"]));
+
+    /// <summary>Shows <see cref="NotSaving"/> in the window while the app is running, but only once.</summary>
+    public static void ShowNotSaving()
+    {
+        Scribe.Delayed -= ShowNotSaving;
+        if (CoreServices.Get<IPlatformService>()?.CreateNativeDialog() is not { } dialog) return;
+        (dialog.Title, dialog.Message) = (App.ProductName, Translate(NotSaving));
+        dialog.AddButton(new(0, "OK", null));
+        dialog.Show();
+    }
+
+    private static string Translate(Dictionary<string, string> texts) => Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"]));
 
     /// <summary>Shows a text in the terminal and in a dialog of the system, and waits until the dialog is closed.</summary>
     /// <param name="english">Shown instead if the dialog can't display the characters of <paramref name="text"/>.</param>

@@ -16,7 +16,7 @@ public static class Scribe
     private sealed record PendingWrite(string Path, Lazy<byte[]>? Bytes, WriteMethod Method);
 
     /// <summary>In seconds.</summary>
-    private const double SaveInterval = 0.25, RetryDelay = 1;
+    private const double SaveInterval = 0.25, RetryDelay = 1, MaxDelay = 30;
     private const int MaxPending = 200, FinalTries = 50;    // if more than MaxPending writes are waiting, a newer write replaces older ones of the same file
 
     // Error codes: disk full on Linux and macOS, quota exceeded on Linux, quota exceeded on macOS, disk full on Windows (two codes).
@@ -29,16 +29,22 @@ public static class Scribe
     private static readonly List<PendingWrite> pending = [];
     private static readonly Lock diskLock = new();
     private static bool isWriting, isDiskFull;
-    private static double? retryTime;
+    private static double? retryTime, waitingSince;
 
     /// <summary>Raised on the main thread after each failed attempt to write to a full disk. The next attempt follows a second later.</summary>
     public static event Action? DiskFull;
+
+    /// <summary>
+    /// Raised if data has been waiting for half a minute, for example because the folder was deleted, or is on a network drive that doesn't respond. It is still
+    /// written if that becomes possible. Not raised if the disk is full.
+    /// </summary>
+    public static event Action? Delayed;
 
     static Scribe() => Statics.Resetting += static () =>
     {
         savers.Clear();
         pending.Clear();
-        (nextSaveTime, isWriting, retryTime, DiskFull) = (0, false, null, null);
+        (nextSaveTime, isWriting, retryTime, waitingSince, DiskFull, Delayed) = (0, false, null, null, null, null);
     };
 
     /// <summary>
@@ -85,6 +91,11 @@ public static class Scribe
     {
         if (nextSaveTime <= Clock.UnscaledTime && (savers.Count > 0 || Preferences.HaveChanged)) Gather();
         if (retryTime <= Clock.UnscaledTime) Begin();
+        if (waitingSince + MaxDelay <= Clock.UnscaledTime)
+        {
+            waitingSince = double.PositiveInfinity;         // reports the next delay only when everything has been written
+            if (!isDiskFull) Guard.Raise(Delayed);
+        }
     }
 
     /// <summary>Calls all methods that were passed to <see cref="SaveSoon"/>, and saves the preferences.</summary>
@@ -112,6 +123,7 @@ public static class Scribe
     private static void Begin()
     {
         retryTime = null;
+        waitingSince ??= Clock.UnscaledTime;
         lock (pending)
         {
             if (isWriting) return;                           // the thread that is already writing will also write the new data
@@ -119,7 +131,11 @@ public static class Scribe
         }
         FrameLoop.Work(WriteUnlessReplaced, static isFinished =>
         {
-            if (isFinished) return;
+            if (isFinished)
+            {
+                waitingSince = null;
+                return;
+            }
             retryTime = Clock.UnscaledTime + RetryDelay;
             if (isDiskFull) Guard.Raise(DiskFull);
         }, priority: int.MaxValue);

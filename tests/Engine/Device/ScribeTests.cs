@@ -112,6 +112,31 @@ public sealed class ScribeTests
         Assert.Contains(play.LogLines, static line => line.Contains("Coins cannot be written"));
     }
 
+    [Theory, InlineData("deleted"), InlineData("write-protected"), InlineData("hanging"), InlineData("locked for a moment")]
+    public void Delay_of_half_a_minute_is_reported_once(string folder)
+    {
+        using var play = new Play();
+        Assert.NotEmpty(App.DeviceId);
+        int reports = 0;
+        Scribe.Delayed += () => reports++;
+        using var answer = new ManualResetEventSlim();
+        FrameLoop.WaitsForWork = folder != "hanging";
+        if (folder == "deleted") Directory.Delete(App.UserFolder, recursive: true);
+        Scribe.Write(PathOf("Toys"), [1], (_, _) =>
+        {
+            if (folder == "hanging") answer.Wait(TimeSpan.FromSeconds(20));
+            if (folder == "write-protected" || folder == "locked for a moment" && Clock.UnscaledTime < 10) throw new UnauthorizedAccessException();
+        });
+        for (int i = 0; i < 120; i++)
+        {
+            play.StepFor(0.5f, 0.1f);
+            if (i == 40) Assert.Equal(0, reports);
+            if (i % 10 == 0) Write("Coins", (byte)i);
+        }
+        Assert.Equal(folder == "locked for a moment" ? 0 : 1, reports);
+        answer.Set();
+    }
+
     /// <summary>Only the device ID is missing, not the player's data: it was lost later, or the disk was full at the first start.</summary>
     [Theory, InlineData(true), InlineData(false)]
     public void Saving_continues_without_the_file_of_the_device_ID(bool wasLost)
