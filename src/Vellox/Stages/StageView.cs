@@ -49,10 +49,10 @@ public class StageView : Theatre.StageView
         base.GainFocus(parameters);
     }
 
-    protected override void OnRemoved()
+    protected override void OnDestroyed()
     {
-        base.OnRemoved();
-        AudioPause.Release(this);                            // the player has travelled on from the map
+        base.OnDestroyed();
+        AudioPause.Release(this);                            // the player may have travelled on from the map
     }
 
     protected override void Update()

@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
@@ -25,6 +26,18 @@ public sealed class TravelTests
         play.Arrive("SaltmereBay");
         play.Travel("Beach");
         play.Travel("SaltmereBay");
+    }
+
+    [Fact]
+    public void Looping_sounds_are_paused_on_the_map_but_not_after_the_journey()
+    {
+        using var play = new Play();
+        play.StartIn("Beach");
+        play.OpenMap();
+        Assert.True(AudioPause.IsPaused(Sounds.Loops));
+        play.TapOnMap("Garden");
+        play.Arrive("Garden");
+        Assert.False(AudioPause.IsPaused(Sounds.Loops));
     }
 
     /// <summary>Normally, the loading screen is hidden by the stage that has been loaded.</summary>
