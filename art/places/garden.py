@@ -228,8 +228,8 @@ def surroundings():
 
 
 INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
-    "Nod": [("NodSmall", -3.6, -12.6, 12, 1), ("NodSmall", -5.4, -12.9, 20, .95), ("NodSmall", -7.2, -13.0, 30, 1), ("NodCoral", -4.6, -13.9, 6, .85), ("NodSmall", 3.7, -12.7, -8, 1.05), ("NodSmall", 5.3, -12.8, -18, 1.05),
-            ("NodSmall", 6.9, -12.6, -24, 1), ("NodHoney", 4.6, -14.0, -10, .9), ("NodTall", 19.4, 4.9, -20, 1.05), ("NodHoney", -21.4, -6.4, 30, 1), ("NodSmall", 8.9, 18.2, 0, 1), ("NodCoral", -8.3, 18.4, 10, 1.1)],
+    "Nod": [("NodSmall", -3.6, -13.7, 12, 1), ("NodSmall", -5.6, -13.3, 20, .95), ("NodSmall", -6.9, -13.5, 30, 1), ("NodCoral", -4.6, -13.9, 6, .85), ("NodSmall", 3.8, -13.9, -8, 1.05), ("NodSmall", 5.3, -13.3, -18, 1.05),
+            ("NodSmall", 6.9, -13.1, -24, 1), ("NodHoney", 4.6, -14.0, -10, .9), ("NodTall", 19.4, 4.9, -20, 1.05), ("NodHoney", -21.4, -6.4, 30, 1), ("NodSmall", 8.9, 18.2, 0, 1), ("NodCoral", -8.3, 18.4, 10, 1.1)],
     "Wobble": [("ToadstoolTall", -18.1, 13.0, 0, 1), ("ToadstoolHoney", -17.6, 14.9, 40, 1), ("ToadstoolRose", -15.9, 16.2, 80, 1), ("ToadstoolSmall", -14.6, 16.3, 10, 1.1), ("ToadstoolTall", -13.0, 15.4, 120, .9),
                ("ToadstoolHoney", -12.2, 13.6, 70, .85), ("ToadstoolSmall", -12.6, 12.1, 0, 1.25), ("ToadstoolRose", -17.5, 11.3, 200, .95), ("ToadstoolSmall", -18.4, 11.8, 50, .8)],
     "Call": [("Frog", -17.5, -.35, 0, 1), ("DuckFamily", -14.3, -1.0, 0, 1), ("Hedgehog", 19.9, -16.3, -50, 1), ("SpadeRobin", -17.1, -14.6, 0, 1.1), ("SnailRace", -15.2, 13.2, 14, 1), ("Bees", 17.6, 11.6, 0, 1), ("Bees", -5.8, 4.6, 40, .8),
