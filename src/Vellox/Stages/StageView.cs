@@ -1,6 +1,7 @@
 using Kestry.Audio;
 using Kestry.Core;
 using Kestry.LoadingScreens;
+using Kestry.TouchInput;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters;
@@ -13,6 +14,10 @@ public class StageView : Theatre.StageView
     /// <summary>When another view covers the stage, <c>PauseActivities</c> is called in each of this many frames.</summary>
     /// <remarks>Pausing the activities only once is not enough: one that the character has just triggered may start a few frames later.</remarks>
     private const int FramesToPause = 4;
+
+    /// <summary>In metres. A character that is closer to its destination continues to walk when the stage is visible again.</summary>
+    /// <remarks>Otherwise, it would keep standing right in front of a seat, for example. Taps on the seat would then hit the character.</remarks>
+    private const float MaxLastSteps = 1;
 
     private int _framesCovered = FramesToPause;
 
@@ -60,7 +65,11 @@ public class StageView : Theatre.StageView
         base.Update();
         if (StageVisibility.IsStageVisible)
         {
-            if (_framesCovered > 0) CoreServices.Get<IActivitiesService>()?.ResumeActivities();
+            if (_framesCovered > 0)
+            {
+                CharacterUtilities.ActiveNavigator?.Agent?.IsStopped = false;
+                CoreServices.Get<IActivitiesService>()?.ResumeActivities();
+            }
             _framesCovered = 0;
         }
         else if (_framesCovered < FramesToPause)
@@ -78,7 +87,10 @@ public class StageView : Theatre.StageView
     /// </summary>
     private static void StopCharacter()
     {
-        CharacterUtilities.StopActiveCharacterAndTouch();
-        CharacterUtilities.ActiveNavigator?.Agent?.Velocity = Vector3.Zero;
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();
+        if (CharacterUtilities.ActiveNavigator is not { } navigator) return;
+        if (navigator.Agent is { HasPath: true, RemainingDistance: < MaxLastSteps } agent) agent.IsStopped = true;
+        else navigator.Stop();
+        navigator.Agent?.Velocity = Vector3.Zero;
     }
 }

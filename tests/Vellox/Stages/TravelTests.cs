@@ -454,6 +454,24 @@ public sealed class TravelTests
         play.Arrive(place);
     }
 
+    /// <summary>A character that stopped right in front of a seat would receive the taps on this seat.</summary>
+    [Fact]
+    public void Character_sits_down_after_the_map_was_opened_on_its_last_steps_to_a_seat()
+    {
+        using var play = new Play();
+        play.StartIn("Garden", "Tansy");
+        var navigator = CharacterUtilities.ActiveNavigator!;
+        var bench = Objects.Find("Bench1")!.Transform.Child(0).Object;
+        StandAt(play, bench.Transform.Position + new Vector3(0.5f, 0, -3.7f));
+        play.Hand.Tap(Play.PointOf(bench));
+        play.StepUntil(() => navigator.Agent!.RemainingDistance < 0.8f);
+        play.OpenMap();
+        Assert.False(navigator.IsOnAnchor);
+        play.TapOnMap("Back");
+        play.AwaitView("Garden_Stage");
+        play.StepUntil(() => navigator.IsOnAnchor, seconds: 2);
+    }
+
     [Fact]
     public void Choosing_the_current_stage_closes_the_map_even_without_a_spawn_point()
     {
