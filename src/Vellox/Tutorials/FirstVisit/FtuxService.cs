@@ -191,6 +191,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         if (voiceover == null) return;
         _dueVoiceover = voiceover;
         _voiceoverTimer.Start();
+        _voiceoverTimer.UpdateTime();                       // plays it immediately if the stage is visible, so that a mission that starts in this frame can replace it
     }
 
     /// <summary>Repeats a voiceover until the player makes progress.</summary>
