@@ -228,7 +228,7 @@ def surroundings():
 
 
 INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
-    "Nod": [("NodSmall", -3.6, -13.7, 12, 1), ("NodSmall", -5.6, -13.3, 20, .95), ("NodSmall", -6.9, -13.5, 30, 1), ("NodCoral", -4.6, -13.9, 6, .85), ("NodSmall", 3.8, -13.9, -8, 1.05), ("NodSmall", 5.3, -13.3, -18, 1.05),
+    "Nod": [("NodSmall", -3.6, -13.7, 12, 1), ("NodSmall", -5.6, -13.3, 20, .95), ("NodSmall", -6.9, -13.5, 30, 1), ("NodCoral", -4.6, -13.9, 6, .85), ("NodSmall", 6.1, -13.9, -8, 1.05), ("NodSmall", 5.3, -13.3, -18, 1.05),
             ("NodSmall", 6.9, -13.1, -24, 1), ("NodHoney", 4.6, -14.0, -10, .9), ("NodTall", 19.4, 4.9, -20, 1.05), ("NodHoney", -21.4, -6.4, 30, 1), ("NodSmall", 8.9, 18.2, 0, 1), ("NodCoral", -8.3, 18.4, 10, 1.1)],
     "Wobble": [("ToadstoolTall", -18.1, 13.0, 0, 1), ("ToadstoolHoney", -17.6, 14.9, 40, 1), ("ToadstoolRose", -15.9, 16.2, 80, 1), ("ToadstoolSmall", -14.6, 16.3, 10, 1.1), ("ToadstoolTall", -13.0, 15.4, 120, .9),
                ("ToadstoolHoney", -12.2, 13.6, 70, .85), ("ToadstoolSmall", -12.6, 12.1, 0, 1.25), ("ToadstoolRose", -17.5, 11.3, 200, .95), ("ToadstoolSmall", -18.4, 11.8, 50, .8)],
