@@ -2,24 +2,16 @@ namespace Engine;
 
 /// <summary>A point at which something touches the screen: a finger, or a part of the palm.</summary>
 /// <remarks>
-/// It stays the same finger if it leaves the screen for a moment. A dry or wet finger does that while it moves, and lands where it should be by then. The fingers of
-/// a resting hand do it because the hand is never still, and land beside their old positions.
+/// It stays the same finger if it leaves the screen for a moment, as dry fingers and those of a resting hand do. See <see cref="LandAgain"/>.
 /// </remarks>
 internal sealed class Finger(int id, Vector2 position)
 {
-    // Seconds. A finger that leaves the screen for longer was lifted on purpose.
-    public const double SkipTime = 0.1;                      // for a finger that moves or leads something
-    private const double ShiftTime = 0.18;                   // for a finger of a resting hand
-    private const double RollTime = 0.1;                     // the longest movement of a finger or a palm that rolls while it is lifted
-    private const float SmoothingTime = 0.1f;                // of the velocity
+    private const double RollTime = 0.1;                     // seconds; the longest movement of a finger or a palm that rolls while it is lifted
     // Relative to the height of the screen.
-    private const float MaxError = 0.1f;                     // between the expected position and the one where a finger lands again
     private const float MinMovement = 0.05f;                 // a resting finger also trembles
-    private const float MinSpeed = 0.15f;                    // per second; a finger that drifts during a tap is slower
     private const float SlideSpeed = 0.02f;                  // per second; a resting hand slowly slides away
 
     private Vector2 restingPosition = position;              // creeps towards the finger, and is never more than MinMovement away; so the distance tells movements from trembling
-    private Vector2 velocity;                                // pixels per second
     private double moveStartTime = Clock.UnscaledTime;       // of the latest movement
 
     /// <summary>The key in <see cref="InputDevices.Touches"/>. It changes when the finger lands again.</summary>
@@ -32,19 +24,14 @@ internal sealed class Finger(int id, Vector2 position)
     public Vector2 Origin { get; private set; } = position;
     /// <summary>When the finger last moved noticeably, or when it landed.</summary>
     public double RestStart { get; private set; } = Clock.UnscaledTime;
-    /// <summary>True if the finger moves faster than during a tap, or did so when it was lifted.</summary>
-    public bool IsFast => velocity.Length() > MinSpeed * Display.Main.RenderingSize.Y;
 
     /// <summary>Null while the finger is on the screen.</summary>
     public double? LiftTime { get; private set; }
     public bool IsLifted => LiftTime is not null;
     /// <summary>True if the system has taken over the touch, for example for a gesture of its own.</summary>
     public bool IsCanceled => LiftTime == double.NegativeInfinity;
-    /// <summary>The finger may land again within this many seconds after it was lifted.</summary>
-    public double MaxGap => IsFast ? SkipTime : ShiftTime;
-    /// <summary>True if the finger was lifted so long ago that it doesn't land again. Always true if it was cancelled.</summary>
-    public bool IsGone => HasLeftFor(MaxGap);
 
+    /// <summary>Returns whether the finger was lifted more than this many seconds ago. Always true if it was cancelled.</summary>
     /// <remarks>Ignores the duration of the latest frame, because a finger that lands in this frame may have touched the screen at its beginning.</remarks>
     public bool HasLeftFor(double seconds) => seconds == 0 ? IsLifted : Clock.UnscaledTime - Clock.UnscaledDelta > LiftTime + seconds;
 
@@ -56,8 +43,6 @@ internal sealed class Finger(int id, Vector2 position)
     {
         if (devices.Touches.TryGetValue(Id, out var next))
         {
-            float seconds = Math.Max(Clock.UnscaledDelta, 0.001f);
-            velocity = Vector2.Lerp(velocity, (next - Position) / seconds, Math.Min(1, seconds / SmoothingTime));
             MoveTo(next);
             return;
         }
@@ -77,10 +62,7 @@ internal sealed class Finger(int id, Vector2 position)
         restingPosition = step < distance ? Vector2.Lerp(restingPosition, next, step / distance) : next;
     }
 
-    /// <summary>Returns whether this finger has left the screen for a moment, and has now landed again as another touch of the device.</summary>
-    public bool IsContinuedBy(Finger next) =>
-        IsLifted && !IsGone && (next.IsNear(Position, MaxError) || next.IsNear(Position + velocity * (float)(Clock.UnscaledTime - LiftTime!.Value), MaxError));
-
+    /// <summary>Continues with a finger that has just landed, and turned out to be this one.</summary>
     public void LandAgain(Finger next)
     {
         (Id, LiftTime, IsMoving) = (next.Id, null, false);

@@ -7,6 +7,7 @@ internal sealed partial class HandTracker
     /// <summary>The fingers of a hand, and its touch while it plays.</summary>
     private sealed class Hand(Finger first)
     {
+        private Vector2 start;                               // of the touch
         private Vector2 offset;                              // from the leader to the touch, if the touch began with another finger
         private bool hasBegunOnControl;                      // the touch has begun on a control of the UI
 
@@ -39,8 +40,10 @@ internal sealed partial class HandTracker
         {
             // After a tap with one finger, the next one that lands begins another tap. But a whole hand often shifts right after it has tapped.
             if (!IsPlaying && !IsResting && !IsWhole) return null;
+            bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && hasBegunOnControl);          // both hands may tap neighbouring tiles right after one another
+            float distance = mayBeFar ? SkipDistance : ShiftDistance;
             foreach (var finger in Fingers)
-                if (finger.IsContinuedBy(next)) return finger;
+                if (finger.IsLifted && !finger.HasLeftFor(ShiftTime) && finger.IsNear(next.Position, distance)) return finger;
             return null;
         }
 
@@ -53,13 +56,15 @@ internal sealed partial class HandTracker
         public bool HasMoved { get; private set; }
         /// <summary>True if the touch holds something, and so is never lost. See <see cref="Input.Hold"/>.</summary>
         public bool IsHolding { get; set; }
-        /// <summary>True if the touch continues when the finger leaves the screen for a moment. See <see cref="Input.AllowSkips"/>.</summary>
+        /// <summary>True if the touch drags, scrolls, traces or leads something. See <see cref="Input.AllowSkips"/>.</summary>
         public bool AllowsSkips { get; set; }
+        /// <summary>True if the finger may also skip before it moves.</summary>
+        public bool AllowsSkipsInTaps { get; set; }
 
-        public void BeginTouch(int id, Finger finger, Vector2 start)
+        public void BeginTouch(int id, Finger finger, Vector2 position)
         {
-            (State, TouchId, TouchPosition, Leader, offset) = (HandState.Playing, id, start, finger, default);
-            (HasMoved, hasBegunOnControl, IsHolding, AllowsSkips) = (false, TapSeries.FindInUI(start) is not null, false, false);
+            (State, TouchId, TouchPosition, start, Leader, offset) = (HandState.Playing, id, position, position, finger, default);
+            (HasMoved, hasBegunOnControl, IsHolding, AllowsSkips, AllowsSkipsInTaps) = (false, TapSeries.FindInUI(position) is not null, false, false, false);
             RestStart = Clock.UnscaledTime;
         }
 
@@ -75,7 +80,8 @@ internal sealed partial class HandTracker
 
         // ---- End of the touch ----
 
-        private bool IsTap => !HasMoved && !IsResting;
+        /// <summary>True while the touch is short and has hardly moved.</summary>
+        private bool IsTap => !HasMoved && !IsResting && Vector2.Distance(start, TouchPosition) < TapDrift * Display.Main.RenderingSize.Y;
 
         /// <summary>True if the fingers were lifted for good. A tap ends with the first of them, any other touch with the last.</summary>
         public bool IsOver
@@ -89,19 +95,21 @@ internal sealed partial class HandTracker
             }
         }
 
-        /// <summary>Returns how many seconds after a finger was lifted the touch ends. If the finger lands again until then, the touch continues.</summary>
+        /// <summary>Returns how many seconds after a finger was lifted the touch ends. If the finger lands again before that, the touch continues.</summary>
         /// <remarks>
+        /// The first line that applies counts:
         /// <code>
-        ///   The finger                                        The touch ends
-        ///   has rested on a control for longer than a tap     after 0.18 s, because a resting hand shifts, and must not press the control by that
-        ///   skips (only if the touch allows skips)            after 0.1 s, but a tap at once, unless the finger was fast
-        ///   anything else, or the system cancels the touch    at once
+        ///   The system has cancelled the touch               at once
+        ///   The finger has rested on a control for 0.7 s     after 0.18 s. The hand may only shift, and must not press the control by that.
+        ///   The touch allows skips, and is no tap            after 0.1 s. The finger may only have skipped.
+        ///   The touch allows skips in taps                   after 0.1 s
+        ///   Otherwise                                        at once
         /// </code>
         /// </remarks>
         private double GetEndDelay(Finger lifted)
         {
-            if (hasBegunOnControl && lifted.LiftTime > lifted.RestStart + TapTime) return lifted.MaxGap;
-            return AllowsSkips && (!IsTap || lifted.IsFast) ? Finger.SkipTime : 0;
+            if (hasBegunOnControl && lifted.LiftTime > lifted.RestStart + TapTime) return ShiftTime;
+            return AllowsSkips && !IsTap || AllowsSkipsInTaps ? SkipTime : 0;
         }
 
         /// <summary>True if the touch is cancelled when another hand plays.</summary>

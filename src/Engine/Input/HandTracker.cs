@@ -21,7 +21,12 @@ internal sealed partial class HandTracker
     private const double TapTime = 0.7;                      // a hand that has not moved for longer rests; small children tap slowly
     private const double PauseTime = 1.5;                    // a hand that has moved something or presses a control keeps its touch for this long; the player may only have stopped to think
     private const double MaxPressTime = 5;                   // a hand that has not moved for longer was not meant to press anything
+    private const double SkipTime = 0.1;                     // a dry or wet finger that moves leaves the screen for at most this long
+    private const double ShiftTime = 0.18;                   // the same for the fingers of a resting hand, which is never still
     // Relative to the height of the screen.
+    private const float SkipDistance = 0.25f;                // between the positions where a finger that skips leaves the screen and lands; the other hand is hardly ever that close
+    private const float ShiftDistance = 0.1f;                // the same for a finger of a resting hand
+    private const float TapDrift = 0.015f;                   // of a finger during a tap
     private const float FingerDistance = 0.1f;               // between two fingers on the same object
     private const float SlapWidth = 0.15f;                   // between the first finger of a hand and another one that hits an object
     private const float PointingHeight = 0.1f;               // of a finger that points, above the thumb and the curled fingers
@@ -46,7 +51,12 @@ internal sealed partial class HandTracker
     /// <summary>Returns whether a touch continues although no finger is on the screen, because one may land again.</summary>
     public bool IsLifted(int touchId) => Find(touchId) is { IsOnScreen: false };
 
-    public void AllowSkips(int touchId) => Find(touchId)?.AllowsSkips = true;
+    public void AllowSkips(int touchId, bool inTaps)
+    {
+        if (Find(touchId) is not { } hand) return;
+        hand.AllowsSkips = true;
+        hand.AllowsSkipsInTaps |= inTaps;
+    }
 
     public void Hold(int touchId)
     {
@@ -120,7 +130,7 @@ internal sealed partial class HandTracker
             if (hasTapped) Begin(hand, lifted!, lifted!.Position);          // ends in the next frame
             else JoinShifted(hand);
         }
-        hand.Fingers.RemoveAll(static finger => finger.IsGone);
+        hand.Fingers.RemoveAll(static finger => finger.HasLeftFor(ShiftTime));
     }
 
     /// <param name="start">Where the touch begins: at the finger or, if the hand plays because this finger has moved, where the movement began.</param>

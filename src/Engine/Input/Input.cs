@@ -66,8 +66,11 @@ public static class Input
     public static void Hold(int touchId) => hands.Hold(touchId);
 
     /// <summary>Lets a touch continue if the finger leaves the screen for a moment, as dry and wet fingers do while they move.</summary>
-    /// <remarks>Call this for a touch that scrolls, traces or leads something. Unless it is a tap, it then ends a moment after the finger was lifted.</remarks>
-    public static void AllowSkips(int touchId) => hands.AllowSkips(touchId);
+    /// <remarks>Call this for a touch that drags, scrolls, traces or leads something. Unless it is a tap, it then ends 0.1 seconds after the finger was lifted.</remarks>
+    /// <param name="inTaps">
+    /// If true, taps also end later, and quick taps count as one. Use this if a finger that skips before it moves would otherwise do something twice.
+    /// </param>
+    public static void AllowSkips(int touchId, bool inTaps = false) => hands.AllowSkips(touchId, inTaps);
 
     /// <summary>Returns whether a touch continues although no finger is on the screen, because one may land again.</summary>
     public static bool IsLifted(int touchId) => hands.IsLifted(touchId);

@@ -310,6 +310,21 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal(expected, recorder.Take());
     }
 
+    /// <summary>The finger misses a quarter of the screen's height. Anything farther away is another finger.</summary>
+    [Theory, InlineData(170, "1:Began 1:Moved 1:Ended"), InlineData(200, "1:Began 1:Moved 2:Began 1:Ended 2:Ended")]
+    public void Fast_drag_continues_where_the_finger_lands_again(float distance, string expected)
+    {
+        Press(1, here);
+        Input.AllowSkips(1);
+        Drag(1, new(50, 0));
+        devices.EndTouch(1);
+        play.StepFor(0.07f);
+        Press(2, here + new Vector2(50 + distance, 0), seconds: 0.2f);
+        Lift(2);
+        play.StepFor(0.2f);
+        Assert.Equal(expected, recorder.Take());
+    }
+
     /// <summary>The finger skips for 0.1 seconds. A slow computer may notice this later.</summary>
     [Theory, InlineData(60), InlineData(15)]
     public void Touch_that_allows_skips_continues_after_a_skip_and_ends_soon_after_the_finger_is_lifted(int frameRate)

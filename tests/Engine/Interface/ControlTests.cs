@@ -80,6 +80,7 @@ public sealed class ControlTests
         ui.Hand.Drag(new(200, 150), new(200, 250));
         view.Object.SetActive(false);
         ui.Hand.Lift();
+        ui.Play.StepFor(0.2f);
         view.Object.SetActive(true);
         float before = view.Content!.AnchoredPosition.Y;
         ui.Hand.Drag(new(200, 150), new(200, 250));

@@ -233,7 +233,7 @@ public sealed class RoomEditorTests : IDisposable
         _play.Hand.Tap(sofa);
         _play.StepFor(0.4f);
         _play.Hand.Tap(table);
-        _play.StepFor(1);
+        _play.StepFor(1.2f);
         Assert.Equal((1, 1), (FindProps("Furniture_Sofa_01").Length, FindProps("Furniture_CoffeeTable_01").Length));
         Assert.DoesNotContain(Tray("Furniture").Items, static item => item.Quantity == 0 && !item.IsUnearned);
     }

@@ -59,7 +59,7 @@ public sealed class TraysTests : IDisposable
         Assert.Empty(items.GetNewItems());
 
         _canvas.Hand.Tap(PositionOf(tray, "Furniture_Sofa_02"));
-        _canvas.Play.StepFor(0.1f);
+        _canvas.Play.StepFor(0.2f);
         var gift = tray.Items[3].Transform.FindBelow("Gift")!;
         Assert.NotEqual(gift.Rotation, gift.VisualRotation);                                                       // the gift rattles, but stays in place
         Assert.Empty(_events);
@@ -177,14 +177,43 @@ public sealed class TraysTests : IDisposable
         }
         if (gesture == "aside") _canvas.Hand.Move(position + new Vector2(90, 5));
         _canvas.Hand.Lift();
-        _canvas.Play.StepFor(0.25f);                        // the end of a long press is reported a moment later, because a resting hand may land again
+        _canvas.Play.StepFor(0.25f);                        // the end of a press is reported a moment later, because the finger may land again
         Assert.Equal(expected, string.Join(", ", _events));
         bool hasBadge = tray.Items.Single(static item => item.Id == "Furniture_Sofa_01").Transform.FindBelow("News")!.Object.ActiveSelf;
         Assert.Equal(expected.Length == 0, hasBadge);          // an item that was taken out of the tray is no longer marked as new
         Assert.Equal(hasBadge, Inventory.GetCollection("Furniture").Get("Furniture_Sofa_01")!.IsNew);
         _events.Clear();
         _canvas.Hand.Tap(PositionOf(tray, "Furniture_Stool_01"));
+        _canvas.Play.StepFor(0.2f);
         Assert.Equal("Furniture_Stool_01 tapped", string.Join(", ", _events));
+    }
+
+    [Fact]
+    public void Taps_of_both_hands_on_neighbouring_tiles_take_out_both_items()
+    {
+        Give("Furniture", "Furniture_Sofa_01", "Furniture_Stool_01");
+        var tray = Open("Furniture");
+        var (sofa, stool) = (PositionOf(tray, "Furniture_Sofa_01"), PositionOf(tray, "Furniture_Stool_01"));
+        _canvas.Hand.Tap(sofa);
+        _canvas.Hand.Tap(stool);
+        _canvas.Play.StepFor(0.2f);
+        Assert.Equal("Furniture_Sofa_01 tapped, Furniture_Stool_01 tapped", string.Join(", ", _events));
+    }
+
+    /// <summary>A press on a tile, in which a dry finger leaves the screen for a moment.</summary>
+    [Fact]
+    public void Finger_that_skips_before_it_drags_takes_out_one_item()
+    {
+        Give("Furniture", "Furniture_Sofa_01", "Furniture_Stool_01");
+        var position = PositionOf(Open("Furniture"), "Furniture_Sofa_01");
+        _canvas.Hand.Press(position);
+        _canvas.Play.StepFor(0.2f);
+        _canvas.Hand.Lift();
+        _canvas.Play.StepFor(0.05f);
+        _canvas.Hand.Drag(position, position + new Vector2(0, 100), frames: 10);
+        _canvas.Hand.Lift();
+        _canvas.Play.StepFor(0.2f);
+        Assert.Equal("Furniture_Sofa_01 pulled", string.Join(", ", _events));
     }
 
     [Theory, InlineData(0.2f, "Furniture_Sofa_01 tapped"), InlineData(2, "")]

@@ -117,6 +117,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             Refuse();
             return true;
         }
+        Input.AllowSkips(touch.FingerId);
         ApplyLocalToProxy();
         (DragState, _press, _finger, _touchStart) = (DragState.Touched, touch, touch.Position, Clock.Time);
         Remember();
@@ -173,7 +174,6 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             Refuse();
             return;
         }
-        Input.AllowSkips(_press.FingerId);
         OnPickedUp();
         base.OnTouchBegan(_press);
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(Transform);
