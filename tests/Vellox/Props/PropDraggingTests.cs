@@ -95,6 +95,16 @@ public sealed class PropDraggingTests : IDisposable
     }
 
     [Fact]
+    public void Prop_stays_in_hand_if_the_finger_skips()
+    {
+        var start = OnScreen(crate.Transform.Position + new Vector3(0, 0.35f, 0));
+        play.Hand.DragWithSkips(start, start + OnScreen(new(2, 0, -2)) - OnScreen(crate.Transform.Position), frames: 40, 20);
+        play.Hand.Lift();
+        play.StepFor(1);
+        AssertAt(new(2, 0, -2), crate);
+    }
+
+    [Fact]
     public void Tap_does_not_move_a_prop()
     {
         var before = crate.Transform.Position;
@@ -226,6 +236,7 @@ public sealed class PropDraggingTests : IDisposable
         CreateHouse();
         DragTo(crate, new(0, 2, 3.9f), release: false);
         play.Hand.Lift();
+        play.StepUntil(() => !crate.Need<DraggableProp>().IsHeld, seconds: 0.2f);
         play.Step(3);
         var shown = crate.Transform.VisualPosition;
         Assert.InRange(shown.Y, 1, 2);
@@ -324,8 +335,7 @@ public sealed class PropDraggingTests : IDisposable
         AssertAt(new(0, 0, 10), crate, 0.5f);
         Assert.False(splash.IsPlaying);
         play.Hand.Lift();
-        play.Step();
-        Assert.True(splash.IsPlaying);
+        play.StepUntil(() => splash.IsPlaying, seconds: 0.2f);
         Assert.InRange(Vector3.Distance(new(0, -0.3f, 10), splash.Transform.Position), 0, 0.5f);
         play.StepFor(1);
         Assert.InRange(crate.Transform.Position.Z, 6, 8.1f);
