@@ -35,7 +35,7 @@ public static class Input
     /// <summary>The current state of the input devices, as set by the window or by a test.</summary>
     public static InputDevices Devices { get; private set; } = new();
 
-    /// <summary>True while the player touches the screen. The left mouse button counts as a finger.</summary>
+    /// <summary>True while the player touches the screen. A mouse button counts as a finger.</summary>
     /// <remarks>A finger that has not moved for some seconds doesn't count: small children often leave a hand on the screen.</remarks>
     public static bool IsTouched => MouseHeld(0) || touches.Count > 0 && hands.IsPlaying;
     public static int TouchCount => touches.Count;
@@ -78,7 +78,7 @@ public static class Input
     public static Vector2 MousePosition { get; private set; }
     /// <summary>How far the wheel was turned, in notches; up is positive.</summary>
     public static Vector2 Scroll { get; private set; }
-    /// <param name="button">0 is the left button, 1 the right one, 2 the middle one.</param>
+    /// <param name="button">0 is any button, 1 the right one, 2 the middle one.</param>
     public static bool MouseHeld(int button) => buttons[button];
     public static bool MousePressed(int button) => buttons[button] && !previousButtons[button];
     public static bool MouseReleased(int button) => !buttons[button] && previousButtons[button];
@@ -101,6 +101,7 @@ public static class Input
         Scroll = Devices.TakeScroll();
         TypedText = Devices.TakeText();
         for (int i = 0; i < buttons.Length; i++) (previousButtons[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
+        buttons[0] |= buttons[1] || buttons[2];              // small children press any button, and a tap on a touch pad with two fingers is a right click
         (IsMouseCanceled, Devices.HasLostMouse) = (Devices.HasLostMouse, false);
         // TapSeries.Begin returns null if the tap has to be ignored, for example because a new button has appeared under the finger since the last tap.
         if (MousePressed(0) && (MouseTapCount = TapSeries.Begin(MouseId, MousePosition) ?? 0) == 0) buttons[0] = false;

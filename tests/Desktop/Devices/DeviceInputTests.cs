@@ -30,8 +30,8 @@ public sealed class DeviceInputTests : IDisposable
         });
         RunXdotool("key", "a");                             // the first key only registers this keyboard
         StepFrame();
-        // A click, a key press and a click at another position, all between two frames, as when a player quickly taps the digits of a number.
-        RunXdotool("click", "1", "key", "Escape", "mousemove", $"{corner.X + 500}", $"{corner.Y + 100}", "click", "1", "mousemove", $"{corner.X + 20}", $"{corner.Y + 20}");
+        // A click, a key press and a right click at another position, all between two frames, as when a player quickly taps the digits of a number.
+        RunXdotool("click", "1", "key", "Escape", "mousemove", $"{corner.X + 500}", $"{corner.Y + 100}", "click", "3", "mousemove", $"{corner.X + 20}", $"{corner.Y + 20}");
         var clicks = new List<Vector2>();
         int releasedClicks = 0, pressedKeys = 0, releasedKeys = 0;
         RealTimeWait.Until(() =>

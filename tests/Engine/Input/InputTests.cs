@@ -74,6 +74,23 @@ public sealed class InputTests : IDisposable
         Assert.True(Input.IsTouched);
     }
 
+    [Theory, InlineData(0, 1), InlineData(1, 2), InlineData(2, 0)]
+    public void Any_mouse_button_clicks_and_a_second_one_does_not_interrupt_it(int button, int other)
+    {
+        devices.MouseButtons[button] = true;
+        play.Step();
+        Assert.True(Input.MousePressed(0));
+        devices.MouseButtons[other] = true;
+        play.Step();
+        Assert.True(Input.MouseHeld(0) && !Input.MousePressed(0));
+        devices.MouseButtons[other] = false;
+        play.Step();
+        Assert.True(Input.MouseHeld(0));
+        devices.MouseButtons[button] = false;
+        play.Step();
+        Assert.True(Input.MouseReleased(0));
+    }
+
     [Fact]
     public void Pressed_and_released_keys_are_reported_for_one_frame()
     {
