@@ -22,6 +22,7 @@ public enum Key
 /// <summary>The input of this frame. Positions are in pixels, from the lower left corner of the screen.</summary>
 public static class Input
 {
+    private const float MinMouseMovement = 0.05f;            // relative to the height of the screen; a mouse that nobody touches can tremble
     private const int MouseId = -1;                          // stands for the mouse in a TapSeries; no touch has this ID
 
     private static readonly List<Touch> touches = [];
@@ -29,6 +30,7 @@ public static class Input
     private static readonly List<Vector2> claimed = [];
     private static readonly HashSet<Key> keys = [], previousKeys = [];
     private static readonly bool[] buttons = new bool[3], previousButtons = new bool[3];
+    private static Vector2 lastUsePosition;                  // of the mouse at LastUseTime
 
     static Input() => Statics.Resetting += Reset;
 
@@ -52,7 +54,7 @@ public static class Input
     /// <summary>Returns whether an object in the world reacts to touches at a screen position. Set by the module that manages such objects.</summary>
     public static Func<Vector2, bool>? ReactsInWorld { get; set; }
 
-    /// <summary>When a touch, a key or a mouse button was last held, as <see cref="Clock.UnscaledTime"/>.</summary>
+    /// <summary>When a touch, a key or a mouse button was last held, or the mouse was moved, as <see cref="Clock.UnscaledTime"/>.</summary>
     public static double LastUseTime { get; private set; }
     /// <summary>Stored, but without effect: the touches of several hands are always reported.</summary>
     public static bool MultiTouch { get; set; } = true;
@@ -109,7 +111,8 @@ public static class Input
         CopyKeys(keys, previousKeys);
         CopyKeys(Devices.Keys, keys);
         StepTouches();
-        if (IsTouched || keys.Count > 0 || Array.IndexOf(buttons, true) >= 0) LastUseTime = Clock.UnscaledTime;
+        bool hasMouseMoved = Vector2.Distance(MousePosition, lastUsePosition) > MinMouseMovement * Display.Main.RenderingSize.Y;
+        if (hasMouseMoved || IsTouched || keys.Count > 0 || MouseHeld(0)) (LastUseTime, lastUsePosition) = (Clock.UnscaledTime, MousePosition);
     }
 
     private static void CopyKeys(HashSet<Key> from, HashSet<Key> to)
@@ -146,7 +149,7 @@ public static class Input
         Array.Clear(buttons);
         Array.Clear(previousButtons);
         ReactsInWorld = null;
-        (MousePosition, Scroll, TypedText, MultiTouch, IsMouseCanceled, MouseTapCount, LastUseTime) = (default, default, "", true, false, 0, 0);
+        (MousePosition, lastUsePosition, Scroll, TypedText, MultiTouch, IsMouseCanceled, MouseTapCount, LastUseTime) = (default, default, default, "", true, false, 0, 0);
     }
 }
 

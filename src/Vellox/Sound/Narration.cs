@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Audio;
 /// <summary>The narrator of a view: explains the task once, then reminds the player until the task is done.</summary>
 /// <remarks>
 /// <para>With each reminder, the object that the player should touch wobbles. Touching another object does not delay the next reminder.</para>
-/// <para>After three spoken reminders without a response, there are no further ones until the next touch or key press.</para>
+/// <para>After three spoken reminders without a response, there are no further ones until the next touch, key press or movement of the mouse.</para>
 /// <para>The narrator does not interrupt other voiceovers, but waits until they have ended. <see cref="VoiceoverResource.DisableDuration"/> sets how soon a
 /// voiceover may be repeated.</para>
 /// </remarks>

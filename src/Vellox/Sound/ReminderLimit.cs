@@ -1,7 +1,7 @@
 namespace Kestry.Vellox.Audio;
 
 /// <summary>Limits how often the game reminds a player who does not respond.</summary>
-/// <remarks>After three reminders, probably nobody is playing any more. There are no further reminders until the next touch or key press.</remarks>
+/// <remarks>After three reminders, probably nobody is playing any more. There are no further reminders until the next touch, key press or movement of the mouse.</remarks>
 internal static class ReminderLimit
 {
     private const int MaxReminders = 3;

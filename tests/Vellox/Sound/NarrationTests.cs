@@ -114,8 +114,8 @@ public sealed class NarrationTests : IDisposable
         }
     }
 
-    [Theory, InlineData("LandingPage"), InlineData("WorldMap"), InlineData("SaltmereBay")]
-    public void All_voices_are_silent_after_three_reminders_until_the_next_touch(string view)
+    [Theory, InlineData("LandingPage"), InlineData("WorldMap"), InlineData("SaltmereBay"), InlineData("LandingPage", true)]
+    public void All_voices_are_silent_after_three_reminders_until_the_next_touch(string view, bool onlyPoints = false)
     {
         if (view == "LandingPage") play.Start();
         else
@@ -131,7 +131,8 @@ public sealed class NarrationTests : IDisposable
         voices.Clear();
         play.StepFor(200, delta: 1 / 20f);
         Assert.Empty(voices);
-        play.Hand.Tap(PointWithoutEffect);
+        if (onlyPoints) play.Hand.Mouse(new(600, 300));      // a child who doesn't know yet that she has to click
+        else play.Hand.Tap(PointWithoutEffect);
         play.StepFor(20);
         Assert.NotEmpty(voices);
     }
