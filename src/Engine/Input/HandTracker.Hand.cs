@@ -16,6 +16,8 @@ internal sealed partial class HandTracker
         public List<Finger> Fingers { get; } = [first];
         /// <summary>True if several fingers have touched the screen together.</summary>
         public bool IsWhole { get; set; }
+        /// <summary>True if the hand probably holds the tablet, and only its thumb touches the screen.</summary>
+        public bool IsGripping { get; init; }
         /// <summary>Any finger that lands nearby until then belongs to this hand, because a hand lands finger by finger.</summary>
         public double LandingEnd { get; set; } = Clock.UnscaledTime + LandingTime;
         /// <summary>When the hand last moved noticeably or tapped, or when it began to play.</summary>

@@ -5,7 +5,8 @@ namespace Engine;
 /// Small children slap the screen with the whole hand, rest one hand on it while the other one plays, and hold a tablet with a thumb on the screen. So each hand has
 /// one of three states:
 /// <code>
-///   lands beside a resting hand      lands anywhere else       lands at the edge, as a thumb that grips the tablet
+///   lands beside a resting hand,     lands anywhere else       lands at the edge, as the thumb of a hand
+///   or on an object at the edge                                that grips the tablet while the other one plays
 ///              ▼                            ▼                                          ▼
 ///           Waiting ── taps or moves ──► Playing ── touch has ended or was lost ──► Inactive
 ///                                           ▲                                          │
@@ -46,6 +47,7 @@ internal sealed partial class HandTracker
     /// <summary>True while a hand plays. A hand that has not moved for some seconds doesn't count, because small children often leave one on the screen.</summary>
     public bool IsPlaying => hands.Exists(static hand => hand.IsPlaying && !hand.HasRestedFor(MaxPressTime));
 
+    public bool IsGripping(int touchId) => Find(touchId) is { IsGripping: true };
     public bool IsWholeHand(int touchId) => Find(touchId) is { IsWhole: true };
 
     /// <summary>Returns whether a touch continues although no finger is on the screen, because one may land again.</summary>
@@ -139,7 +141,7 @@ internal sealed partial class HandTracker
         int id = finger.Id;
         while (Touches.ContainsKey(id) || EndedTouches.ContainsKey(id)) id++;                // another finger may have taken over the touch with this ID
         hand.BeginTouch(id, finger, start);
-        lastStart = Clock.UnscaledTime;
+        if (!hand.IsGripping) lastStart = Clock.UnscaledTime;
         Touches[id] = start;
     }
 
@@ -179,9 +181,9 @@ internal sealed partial class HandTracker
             else continue;
             return;
         }
-        var added = new Hand(finger);
+        var added = new Hand(finger) { IsGripping = GripsTablet(finger) };
         if (hands.Exists(hand => hand.IsResting && hand.IsBeside(finger, FingerDistance))) added.State = HandState.Waiting;
-        else if (GripsTablet(finger)) added.State = HandState.Inactive;
+        else if (added.IsGripping) added.State = IsOnObject(finger.Position) ? HandState.Waiting : HandState.Inactive;         // may tap an object, but not the ground
         else Begin(added, finger, finger.Position);
         hands.Add(added);
     }
@@ -201,9 +203,9 @@ internal sealed partial class HandTracker
 
     private static bool IsOnObject(Vector2 position) => Input.ReactsInWorld?.Invoke(position) == true || TapSeries.Find(position) is not null;
 
-    /// <summary>Returns whether a finger may be the thumb of a hand that grips the tablet, while a finger of the other hand is held still, for example to lead a character.</summary>
+    /// <summary>Returns whether a finger may be the thumb of a hand that grips the tablet, while a finger of the other hand drags or leads something.</summary>
     private bool GripsTablet(Finger finger) =>
-        IsAtEdge(finger.Position) && TapSeries.FindInUI(finger.Position) is null && hands.Exists(static hand => hand is { IsPlaying: true, IsResting: true, IsWhole: false } && !IsAtEdge(hand.TouchPosition));
+        IsAtEdge(finger.Position) && TapSeries.FindInUI(finger.Position) is null && hands.Exists(static hand => hand is { IsPlaying: true, AllowsSkips: true, IsWhole: false } && !IsAtEdge(hand.TouchPosition));
 
     private static bool IsAtEdge(Vector2 position)
     {

@@ -192,13 +192,32 @@ public sealed class HandTrackerTests : IDisposable
     {
         foreach (float seconds in (float[])[0.2f, 1])
         {
-            Press(1, new(x, 500), seconds: 2);               // a finger, or the thumb itself
+            Press(1, new(x, 500));                           // a finger, or the thumb itself
+            Input.AllowSkips(1);                             // it leads a character
+            play.StepFor(2);
             Press(2, new(10, 300), seconds);
             Lift(2);
             Lift(1);
-            Assert.Equal(expected, recorder.Take());
             play.StepFor(1);
+            Assert.Equal(expected, recorder.Take());
         }
+    }
+
+    /// <summary>Otherwise, the character would go to the thumb, and the camera would take the dragged object along.</summary>
+    [Theory, InlineData(false, 0.2f, ""), InlineData(true, 0.2f, " 2:Began 2:Ended"), InlineData(true, 1, "")]
+    public void Thumb_at_the_edge_only_taps_objects_while_another_finger_drags(bool isOnObject, float seconds, string thumb)
+    {
+        Input.ReactsInWorld = _ => isOnObject;
+        Press(1, there);
+        Input.AllowSkips(1);
+        Drag(1, new(100, 0));
+        Press(2, new(10, 300), seconds);
+        Lift(2);
+        play.StepFor(0.1f);
+        Drag(1, new(100, 0));
+        Lift(1);
+        play.StepFor(0.2f);
+        Assert.Equal($"1:Began 1:Moved{thumb} 1:Ended", recorder.Take());
     }
 
     /// <summary>The other touch belongs to a palm, to a finger that plays, or to a hand that is ignored since another one has played.</summary>

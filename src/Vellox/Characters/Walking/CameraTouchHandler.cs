@@ -107,6 +107,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <remarks>Earlier touches can also begin here, because props that only react to taps pass on all longer touches.</remarks>
     public bool FingerBegin(TouchEvent touch)
     {
+        if (Input.IsGripping(touch.FingerId)) return false;
         if (touch.FingerId == _latestTouchId && (!_isTouchActive || !HasMoved(_touchId, _touchPosition) && !IsSameHand(touch))) Lead(touch);
         return true;
     }
