@@ -2,7 +2,12 @@ namespace Engine;
 
 internal sealed partial class HandTracker
 {
-    private enum HandState { Waiting, Playing, Inactive }
+    private enum HandState
+    {
+        Waiting,                                             // has no touch until it taps or moves, because it may have landed by mistake
+        Playing,                                             // has a touch
+        Inactive                                             // has no touch until it moves away; lifting it does nothing
+    }
 
     /// <summary>The fingers of a hand, and its touch while it plays.</summary>
     private sealed class Hand(Finger first)
@@ -27,7 +32,7 @@ internal sealed partial class HandTracker
         public bool IsOnScreen => Fingers.Exists(static finger => !finger.IsLifted);
         public bool IsResting => HasRestedFor(TapTime);
         public bool HasRestedFor(double seconds) => Clock.UnscaledTime > RestStart + seconds;
-        /// <summary>True if another finger that lands on the same object belongs to this hand. Players who change hands during a drag first stop for a moment.</summary>
+        /// <summary>True if a finger that lands on the same object belongs to this hand. After a drag, this lasts longer, because players stop for a moment before they change hands.</summary>
         public bool AcceptsFingers => State != HandState.Inactive && !HasRestedFor(HasMoved ? PauseTime : TapTime);
 
         public bool IsBeside(Finger next, float distance)
@@ -42,7 +47,7 @@ internal sealed partial class HandTracker
         {
             // After a tap with one finger, the next one that lands begins another tap. But a whole hand often shifts right after it has tapped.
             if (!IsPlaying && !IsResting && !IsWhole) return null;
-            bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && hasBegunOnControl);          // both hands may tap neighbouring tiles right after one another
+            bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && hasBegunOnControl);          // after a tap on a tile, the other hand may tap the next tile
             float distance = mayBeFar ? SkipDistance : ShiftDistance;
             foreach (var finger in Fingers)
                 if (finger.IsLifted && !finger.HasLeftFor(ShiftTime) && finger.IsNear(next.Position, distance)) return finger;
@@ -56,11 +61,11 @@ internal sealed partial class HandTracker
         /// <summary>The finger that the touch follows.</summary>
         public Finger Leader { get; private set; } = first;
         public bool HasMoved { get; private set; }
-        /// <summary>True if the touch holds something, and so is never lost. See <see cref="Input.Hold"/>.</summary>
+        /// <summary>True if the touch holds something, so that no other hand can cancel it. See <see cref="Input.Hold"/>.</summary>
         public bool IsHolding { get; set; }
         /// <summary>True if the touch drags, scrolls, traces or leads something. See <see cref="Input.AllowSkips"/>.</summary>
         public bool AllowsSkips { get; set; }
-        /// <summary>True if the finger may also skip before it moves.</summary>
+        /// <summary>True if even a tap ends only after <see cref="SkipTime"/>. Otherwise, a finger that skips on a tile in a tray would tap it twice.</summary>
         public bool AllowsSkipsInTaps { get; set; }
 
         public void BeginTouch(int id, Finger finger, Vector2 position)
@@ -99,13 +104,12 @@ internal sealed partial class HandTracker
 
         /// <summary>Returns how many seconds after a finger was lifted the touch ends. If the finger lands again before that, the touch continues.</summary>
         /// <remarks>
-        /// The first line that applies counts:
+        /// The first line that applies counts. If the system has cancelled the touch, the delay is ignored.
         /// <code>
-        ///   The system has cancelled the touch               at once
-        ///   The finger has rested on a control for 0.7 s     after 0.18 s. The hand may only shift, and must not press the control by that.
-        ///   The touch allows skips, and is no tap            after 0.1 s. The finger may only have skipped.
-        ///   The touch allows skips in taps                   after 0.1 s
-        ///   Otherwise                                        at once
+        ///   The touch began on a control, and the finger rested for 0.7 s     after 0.18 s. The hand may only shift, and must not press the control by that.
+        ///   The touch allows skips, and is no tap                             after 0.1 s. The finger may only have skipped.
+        ///   The touch allows skips in taps, as on a tile in a tray            after 0.1 s
+        ///   Otherwise, for example after a tap on the ground                  at once
         /// </code>
         /// </remarks>
         private double GetEndDelay(Finger lifted)

@@ -3,10 +3,10 @@ namespace Engine;
 /// <summary>Groups the fingers on the screen into hands. The rest of the program only sees the hands that play, each as one touch.</summary>
 /// <remarks>
 /// Small children slap the screen with the whole hand, rest one hand on it while the other one plays, and hold a tablet with a thumb on the screen. So each hand has
-/// one of three states:
+/// one of three states. A gripping thumb is one that lands at the edge while the other hand drags or leads something.
 /// <code>
-///   lands beside a resting hand,     lands anywhere else       lands at the edge, as the thumb of a hand
-///   or on an object at the edge                                that grips the tablet while the other one plays
+///   lands beside a resting hand,     lands anywhere else       lands on the ground as a gripping thumb
+///   or on an object as a gripping thumb
 ///              ▼                            ▼                                          ▼
 ///           Waiting ── taps or moves ──► Playing ── touch has ended or was lost ──► Inactive
 ///                                           ▲                                          │
@@ -25,7 +25,7 @@ internal sealed partial class HandTracker
     private const double SkipTime = 0.1;                     // a dry or wet finger that moves leaves the screen for at most this long
     private const double ShiftTime = 0.18;                   // the same for the fingers of a resting hand, which is never still
     // Relative to the height of the screen.
-    private const float SkipDistance = 0.25f;                // between the positions where a finger that skips leaves the screen and lands; the other hand is hardly ever that close
+    private const float SkipDistance = 0.25f;                // between the positions where a finger that skips leaves the screen and lands, about 4 cm on a tablet; the other hand is hardly ever that close
     private const float ShiftDistance = 0.1f;                // the same for a finger of a resting hand
     private const float TapDrift = 0.015f;                   // of a finger during a tap
     private const float FingerDistance = 0.1f;               // between two fingers on the same object
@@ -129,7 +129,7 @@ internal sealed partial class HandTracker
         else if (hand.State == HandState.Waiting)
         {
             bool hasTapped = lifted is not null && !isCanceled && !hand.IsResting;
-            if (hasTapped) Begin(hand, lifted!, lifted!.Position);          // ends in the next frame
+            if (hasTapped) Begin(hand, lifted!, lifted!.Position);          // ends in a later frame, so that the program receives both phases
             else JoinShifted(hand);
         }
         hand.Fingers.RemoveAll(static finger => finger.HasLeftFor(ShiftTime));
