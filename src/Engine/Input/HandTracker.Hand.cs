@@ -42,15 +42,15 @@ internal sealed partial class HandTracker
             return false;
         }
 
-        /// <summary>Returns the finger of this hand that left the screen a moment ago, if <paramref name="next"/> is the same one. Null if it is another finger.</summary>
-        public Finger? FindPrevious(Finger next)
+        /// <summary>Returns the lifted finger of this hand that has landed again as <paramref name="landed"/>, or null if that is another finger.</summary>
+        public Finger? FindLifted(Finger landed)
         {
             // After a tap with one finger, the next one that lands begins another tap. But a whole hand often shifts right after it has tapped.
             if (!IsPlaying && !IsResting && !IsWhole) return null;
             bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && hasBegunOnControl);          // after a tap on a tile, the other hand may tap the next tile
             float distance = mayBeFar ? SkipDistance : ShiftDistance;
             foreach (var finger in Fingers)
-                if (finger.IsLifted && !finger.HasLeftFor(ShiftTime) && finger.IsNear(next.Position, distance)) return finger;
+                if (finger.IsLifted && !finger.HasLeftFor(ShiftTime) && finger.IsNear(landed.Position, distance)) return finger;
             return null;
         }
 

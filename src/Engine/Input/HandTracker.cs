@@ -161,7 +161,7 @@ internal sealed partial class HandTracker
     {
         foreach (var hand in hands)
         {
-            if (hand == waiting || hand.FindPrevious(waiting.Leader) is null) continue;
+            if (hand == waiting || hand.FindLifted(waiting.Leader) is null) continue;
             hand.Fingers.AddRange(waiting.Fingers);
             waiting.Fingers.Clear();
             return;
@@ -175,7 +175,7 @@ internal sealed partial class HandTracker
     {
         foreach (var hand in hands)
         {
-            if (hand.FindPrevious(finger) is { } previous) previous.LandAgain(finger);
+            if (hand.FindLifted(finger) is { } lifted) lifted.LandAgain(finger);
             else if (Clock.UnscaledTime <= hand.LandingEnd && hand.IsBeside(finger, HandWidth)) LandTogether(hand, finger);
             else if (hand.AcceptsFingers && hand.IsBeside(finger, FingerDistance)) hand.Fingers.Add(finger);          // on the same object, which must not be pressed twice
             else continue;
