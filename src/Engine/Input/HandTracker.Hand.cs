@@ -22,7 +22,7 @@ internal sealed partial class HandTracker
         /// <summary>True if several fingers have touched the screen together.</summary>
         public bool IsWhole { get; set; }
         /// <summary>True if the hand probably holds the tablet, and only its thumb touches the screen.</summary>
-        public bool IsGripping { get; init; }
+        public bool IsGripping { get; set; }
         /// <summary>Any finger that lands nearby until then belongs to this hand, because a hand lands finger by finger.</summary>
         public double LandingEnd { get; set; } = Clock.UnscaledTime + LandingTime;
         /// <summary>When the hand last moved noticeably or tapped, or when it began to play.</summary>
@@ -45,8 +45,8 @@ internal sealed partial class HandTracker
         /// <summary>Returns the lifted finger of this hand that has landed again as <paramref name="landed"/>, or null if that is another finger.</summary>
         public Finger? FindLifted(Finger landed)
         {
-            // After a tap with one finger, the next one that lands begins another tap. But a whole hand often shifts right after it has tapped.
-            if (!IsPlaying && !IsResting && !IsWhole) return null;
+            // After a tap, the next finger that lands begins another one. But a whole hand that stays on the screen often shifts right after it has tapped.
+            if (!IsPlaying && !IsResting && !(IsWhole && IsOnScreen)) return null;
             bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && hasBegunOnControl);          // after a tap on a tile, the other hand may tap the next tile
             float distance = mayBeFar ? SkipDistance : ShiftDistance;
             foreach (var finger in Fingers)

@@ -141,6 +141,7 @@ internal sealed partial class HandTracker
         int id = finger.Id;
         while (Touches.ContainsKey(id) || EndedTouches.ContainsKey(id)) id++;                // another finger may have taken over the touch with this ID
         hand.BeginTouch(id, finger, start);
+        hand.IsGripping &= GripsTablet(finger);              // a finger that moves away from the edge may lead something, too
         if (!hand.IsGripping) lastStart = Clock.UnscaledTime;
         Touches[id] = start;
     }

@@ -404,4 +404,31 @@ public sealed class HandTrackerTests : IDisposable
         Lift(2);
         Assert.Equal("1:Began 2:Began 1:Moved 2:Moved 1:Ended 2:Ended", recorder.Take());
     }
+
+    /// <summary>A child drums with both hands. The fingers of a hand leave the screen one after another.</summary>
+    [Fact]
+    public void Each_slap_counts_when_a_child_drums_with_whole_hands()
+    {
+        for (int i = 0; i < 6; i++)
+        {
+            for (int finger = 0; finger < 3; finger++) Press(finger, here + new Vector2(50 * finger + i % 2 * 30, 0), 0.03f);
+            play.StepFor(0.1f);
+            for (int finger = 0; finger < 3; finger++) Lift(finger);
+            play.StepFor(0.08f);
+        }
+        Assert.Equal(6, recorder.EndCount);
+    }
+
+    [Fact]
+    public void Finger_that_landed_at_the_edge_can_lead_after_the_other_hand_was_lifted()
+    {
+        Press(1, there);
+        Input.AllowSkips(1);
+        Drag(1, new(100, 0));
+        Press(2, new(10, 300), 0.2f);
+        Lift(1);
+        play.StepFor(1);
+        Drag(2, new(400, 0));
+        Assert.False(Input.IsGripping(2));
+    }
 }
