@@ -254,6 +254,25 @@ public sealed class TravelTests
         play.Arrive(destination);
     }
 
+    /// <summary>The ground behind a gate or beside the stairs can be reached, so the player means this ground.</summary>
+    /// <param name="screenX">Where the finger touches the screen at last, as fractions of its size.</param>
+    [Theory]
+    [InlineData("Beach", -17.4f, -7.6f, false, 0.35f, 0.74f), InlineData("SaltmereBay", 15.4f, 13.2f, false, 0.45f, 0.62f), InlineData("SaltmereBay", 15.4f, 13.2f, false, 0.2f, 0.72f)]
+    [InlineData("Beach", -20, 0, true, 0.5f, 0.1f), InlineData("SaltmereBay", -5, 12.5f, true, 0.8f, 0.55f)]
+    public void Touch_behind_a_gate_leads_past_the_exit(string stageName, float standX, float standZ, bool isHeld, float screenX, float screenY)
+    {
+        using var play = new Play();
+        play.StartIn(stageName, "Tansy");
+        StandAt(play, new(standX, 0, standZ));
+        Vector2 size = Display.Main.RenderingSize, end = new Vector2(screenX, screenY) * size;
+        if (isHeld) play.Hand.Drag(new Vector2(0.5f, 0.3f) * size, end, frames: 40);
+        else play.Hand.Press(end);
+        play.StepFor(isHeld ? 3.5f : 0.1f);
+        play.Hand.Lift();
+        play.StepFor(5);
+        Assert.Equal((stageName, false), (Game.ActiveStage!.Name, Game.IsCovered));
+    }
+
     private static void StandAt(Play play, Vector3 position)
     {
         foreach (var npc in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(npc.Object);      // an NPC could receive the tap

@@ -209,22 +209,27 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     /// <summary>Returns where a touch sends the character. Null if it has no effect.</summary>
-    /// <remarks>A tap only sends the character into an exit if it is on this exit. Otherwise, the character stops before the exit.</remarks>
+    /// <remarks>
+    /// A tap on ground that can be reached always leads there. A tap on anything else only leads into an exit if it is on the gate of this exit. Otherwise, the
+    /// character stops before the exit.
+    /// </remarks>
     /// <param name="isHeld">
-    /// True while a touch is held to lead the character. Such a touch ignores objects such as barrels, because the finger may only be passing over them.
+    /// True while a touch is held to lead the character. Such a touch ignores objects such as barrels and gates, because the finger may only be passing over them.
     /// </param>
     private Vector3? FindGround(Vector2 screenPosition, bool isHeld)
     {
         if (_camera == null) return null;
         var ray = _camera.ScreenRay(screenPosition);
+        if (isHeld) return Physics.Raycast(ray, out var below, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? FindGroundForHeldTouch(below.Point) : null;
         // Ignores objects that are transparent because they hide the character.
         Hit? touched = Physics.Raycast(ray, out var hit, float.PositiveInfinity, _camera.CullingMask, TriggerMode.Ignore) && _camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true ? hit : null;
-        if (ExitGate.FindTouched(ray, touched) is { } exit) return exit;
-        var groundBelowObject = isHeld ? null : FindGroundBelow(touched);
+        if (touched is not null && ExitGate.FindAt(hit.Point) is { } exit) return exit;
+        var groundBelowObject = FindGroundBelow(touched);
         Vector3? touchedGround = groundBelowObject ?? (IsGround(touched) || Physics.Raycast(ray, out hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? hit.Point : null);
-        if (isHeld) return FindGroundForHeldTouch(touchedGround);
+        if (touchedGround is { } point && Navigation.Nearest(point, MaxMeshDistance, Navigation.AllAreas, out var reachable)) return EdgeClearance.Apply(point, reachable.Point);
+        if (ExitGate.FindTouched(ray, touched?.Distance ?? float.PositiveInfinity) is { } gate) return gate;
         var ground = FindGroundBefore(touchedGround) ?? FindNearestGround(groundBelowObject ?? FindTouchedPosition(screenPosition));
-        return ground is { } found && ExitGate.Contains(found) ? FindGroundBeforeExit(touchedGround ?? FindTouchedPosition(screenPosition)) : ground;
+        return ground is { } found && ExitGate.FindAt(found) is not null ? FindGroundBeforeExit(touchedGround ?? FindTouchedPosition(screenPosition)) : ground;
     }
 
     private bool IsGround(Hit? touched) => touched is { } hit && _layerMask.Has(hit.Collider.Object.Layer);
@@ -235,18 +240,17 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         touched is { Collider: MeshCollider } hit && !IsGround(touched) && Physics.Raycast(new(hit.Point, -Vector3.UnitY), out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? ground.Point : null;
 
     /// <summary>If the touched ground can't be reached, leads the character along the edge of the navigation mesh. Otherwise, it could stop just before an exit.</summary>
-    private static Vector3? FindGroundForHeldTouch(Vector3? touchedGround) =>
-        touchedGround is { } point && (Navigation.Nearest(point, MaxMeshDistance, Navigation.AllAreas, out var ground)
-        || ActiveNavigator?.Agent is { RemainingDistance: < MinRemainingDistance } && Navigation.Nearest(point, GroundSearchDistance, Navigation.AllAreas, out ground)) ? EdgeClearance.Apply(point, ground.Point) : null;
+    private static Vector3? FindGroundForHeldTouch(Vector3 point) =>
+        Navigation.Nearest(point, MaxMeshDistance, Navigation.AllAreas, out var ground)
+        || ActiveNavigator?.Agent is { RemainingDistance: < MinRemainingDistance } && Navigation.Nearest(point, GroundSearchDistance, Navigation.AllAreas, out ground) ? EdgeClearance.Apply(point, ground.Point) : null;
 
-    /// <summary>Returns the touched ground, or the ground in front of it, as seen from the camera.</summary>
+    /// <summary>Returns the ground in front of a touched point that can't be reached, as seen from the camera.</summary>
     private Vector3? FindGroundBefore(Vector3? touchedGround)
     {
         if (touchedGround is not { } point) return null;
-        if (Navigation.Nearest(point, MaxMeshDistance, Navigation.AllAreas, out var ground)) return EdgeClearance.Apply(point, ground.Point);
         var towardsCamera = -_camera!.Transform.Forward.WithY(0).Normalized();
         for (float distance = GroundSearchStep; distance <= GroundSearchDistance; distance += GroundSearchStep)
-            if (Navigation.Nearest(point + towardsCamera * distance, GroundSearchStep, Navigation.AllAreas, out ground)) return EdgeClearance.Apply(point, ground.Point);
+            if (Navigation.Nearest(point + towardsCamera * distance, GroundSearchStep, Navigation.AllAreas, out var ground)) return EdgeClearance.Apply(point, ground.Point);
         return null;
     }
 
@@ -265,7 +269,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private static Vector3? FindGroundOutsideExits(Vector3 from, Vector3 to)
     {
         for (var position = from; position != to; position = Maths.MoveTowards(position, to, GroundSearchStep))
-            if (Navigation.Nearest(position, GroundSearchStep, Navigation.AllAreas, out var ground) && !ExitGate.Contains(ground.Point)) return EdgeClearance.Apply(position, ground.Point);
+            if (Navigation.Nearest(position, GroundSearchStep, Navigation.AllAreas, out var ground) && ExitGate.FindAt(ground.Point) is null) return EdgeClearance.Apply(position, ground.Point);
         return null;
     }
 

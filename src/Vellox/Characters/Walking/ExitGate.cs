@@ -2,8 +2,8 @@ using Kestry.Hotspots;
 
 namespace Kestry.Characters;
 
-/// <summary>Tells touches on an exit from those beside it. Only the former lead the player character into the exit.</summary>
-/// <remarks>A touch is on an exit if it hits something in it, or its gate. Everything that is visible through the gate counts as the gate.</remarks>
+/// <summary>Tells taps on an exit from those beside it. Only the former lead the player character into the exit.</summary>
+/// <remarks>A tap is on an exit if it hits something in it or in its gate, or if it hits something behind the gate that can't be reached, such as the sea.</remarks>
 public sealed class ExitGate : Component
 {
     private const float Margin = 0.3f;                      // metres around the ground in the exit; small children don't hit it exactly
@@ -21,45 +21,37 @@ public sealed class ExitGate : Component
     protected override void OnEnabled() => s_all.Add(this);
     protected override void OnDisabled() => s_all.Remove(this);
 
-    /// <summary>Returns where a touch on an exit leads, or null if the touch is on no exit.</summary>
-    /// <param name="hit">What the touch hits first, or null for the sky.</param>
-    public static Vector3? FindTouched(Ray touch, Hit? hit)
+    /// <summary>Returns where a touch on something at this position leads, if that is in an exit or in its gate. Otherwise null.</summary>
+    public static Vector3? FindAt(Vector3 position)
     {
         foreach (var exit in s_all)
         {
             var center = exit.Transform.Position;
-            if (hit is { } touched && exit.HasGroundAt(touched.Point))
+            if (exit.HasGroundAt(position))
             {
                 // The character must not stop at the edge of the exit.
-                var inside = Maths.MoveTowards(touched.Point.WithY(center.Y), center, Margin * 2);
+                var inside = Maths.MoveTowards(position.WithY(center.Y), center, Margin * 2);
                 return Navigation.Nearest(inside, Margin, Navigation.AllAreas, out var ground) ? ground.Point : center;
             }
-            if (exit.IsGateTouched(touch, hit?.Distance ?? float.PositiveInfinity)) return center;
+            var localPosition = exit.Transform.ToLocal(position);
+            foreach (var box in exit._gate)
+                if (box.Contains(localPosition)) return center;
         }
         return null;
     }
 
-    /// <summary>Returns whether a position is in an exit, in its gate or behind it.</summary>
-    public static bool Contains(Vector3 position)
+    /// <summary>Returns where a touch leads that hits the gate of an exit, or something behind the gate. Null if there is no gate.</summary>
+    /// <param name="maxDistance">Distance from the camera to the touched object. A gate behind this object is not touched.</param>
+    public static Vector3? FindTouched(Ray touch, float maxDistance)
     {
         foreach (var exit in s_all)
         {
-            if (exit.HasGroundAt(position)) return true;
-            var localPosition = exit.Transform.ToLocal(position);
+            var localTouch = new Ray(exit.Transform.ToLocal(touch.Origin), exit.Transform.DirectionToLocal(touch.Direction));
             foreach (var box in exit._gate)
-                if (box.Contains(localPosition.WithY(box.Center.Y))) return true;
+                if (box.Intersects(localTouch, out float distance) && distance < maxDistance) return exit.Transform.Position;
         }
-        return false;
+        return null;
     }
 
     private bool HasGroundAt(Vector3 position) => _hotspot is { } hotspot && (position - Transform.Position).WithY(0).Length() < hotspot.StartVolume.Range + Margin;
-
-    /// <param name="maxDistance">Distance from the camera to the touched object. A gate behind this object is not touched.</param>
-    private bool IsGateTouched(Ray touch, float maxDistance)
-    {
-        var localTouch = new Ray(Transform.ToLocal(touch.Origin), Transform.DirectionToLocal(touch.Direction));
-        foreach (var box in _gate)
-            if (box.Intersects(localTouch, out float distance) && distance < maxDistance) return true;
-        return false;
-    }
 }

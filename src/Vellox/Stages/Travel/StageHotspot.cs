@@ -99,15 +99,29 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     private void StartIfPointedAt()
     {
-        if (!StageVisibility.IsStageVisible || CharacterUtilities.IsControlsLocked || CharacterUtilities.ActiveNavigator?.Agent is null)
+        if (!StageVisibility.IsStageVisible || CharacterUtilities.IsControlsLocked || CharacterUtilities.ActiveNavigator?.Agent is not { } agent)
         {
             (_isCharacterLed, _isCharacterIgnored) = (false, true);
             return;
         }
-        _pointingSeconds = IsDestination ? _pointingSeconds + Clock.Delta : 0;
+        _pointingSeconds = IsAtExit(agent.HasPath ? agent.Destination : agent.Transform.Position) ? _pointingSeconds + Clock.Delta : 0;
         if (_pointingSeconds < MinPointingSeconds) return;
         _isCharacterLed = false;
         BeginJourney();
+    }
+
+    /// <summary>
+    /// Returns whether a position is in this exit, or behind it as seen from the camera: a held touch on the gate of the exit may hit the ground there.
+    /// </summary>
+    private bool IsAtExit(Vector3 position)
+    {
+        var offset = (position - Transform.Position).WithY(0);
+        if (Camera.Main is { } camera)
+        {
+            var away = camera.Transform.Forward.WithY(0).Normalized();
+            offset -= away * Math.Clamp(Vector3.Dot(offset, away), 0, EnterVolume.Range);
+        }
+        return offset.Length() < StartVolume.Range;
     }
 
     protected override void OnStarted()
