@@ -161,6 +161,7 @@ public sealed class FlightShowTests : IDisposable
         Choose("Upper2", "Upper2", "Upper2");
         Draw("Waves", part: 0.4f);
         _play.Hand.Lift();
+        _play.StepFor(0.15f);                                // a finger that landed sooner would continue the drawing
         PressQuit();
         float left = TimeLeft();
         _play.Tap("Stay");
