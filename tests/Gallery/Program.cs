@@ -64,7 +64,9 @@ FrameLoop.BecomeMainThread();
 FrameLoop.WaitsForWork = true;
 
 Quality.Set(Quality.Find(options.Text("--quality", "High")));
-var size = options.Numbers("--size", options.Has("--film") ? "640x480" : "1280x720");
+var renderer = File.Exists(name) && SceneBuilder.Read(name) is var screenplay && screenplay.TryGetProperty("shots", out _) ? new ScreenplayRenderer(screenplay) : null;
+bool isVideo = renderer is not null && output.EndsWith(".avi", StringComparison.Ordinal);
+var size = options.Numbers("--size", isVideo ? renderer!.RenderingSize : options.Has("--film") ? "640x480" : "1280x720");
 using var window = new Window((int)size[0], (int)size[1], "Gallery", isHidden: true);
 
 Kestry.Configurations.DataServerClient.IsOffline = true;
@@ -91,10 +93,9 @@ if (models.Length == 0)
 }
 
 Texture image;
-if (File.Exists(name) && SceneBuilder.Read(name) is var screenplay && screenplay.TryGetProperty("shots", out _))
+if (renderer is not null)
 {
-    var renderer = new ScreenplayRenderer(screenplay);
-    if (output.EndsWith(".avi", StringComparison.Ordinal))
+    if (isVideo)
     {
         renderer.Save(output);
         return 0;

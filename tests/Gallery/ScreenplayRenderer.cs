@@ -17,6 +17,10 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
 
     private readonly float[] audioFrame = new float[2 * SamplesPerFrame];
     private readonly List<short> samples = [];
+    private readonly int width = screenplay.GetProperty("size")[0].GetInt32(), height = screenplay.GetProperty("size")[1].GetInt32();
+
+    /// <summary>The size at which the frames of a video are rendered. It is twice the size of the video, because scaling them down smooths the edges.</summary>
+    public string RenderingSize => $"{2 * width}x{2 * height}";
 
     /// <summary>Renders all shots with their sound, and saves them as an AVI file.</summary>
     public void Save(string fileName)
@@ -30,7 +34,7 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
 
         var frames = new List<byte[]>();
         float seconds = screenplay.GetProperty("shots").EnumerateArray().Sum(shot => shot.GetProperty("seconds").GetSingle());
-        int width = screenplay.GetProperty("size")[0].GetInt32(), height = screenplay.GetProperty("size")[1].GetInt32(), quality = screenplay.GetProperty("quality").GetInt32();
+        int quality = screenplay.GetProperty("quality").GetInt32();
         foreach (var shot in screenplay.GetProperty("shots").EnumerateArray())
             RenderShot(shot, (frame, _) =>
             {
