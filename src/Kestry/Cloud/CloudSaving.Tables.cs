@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace Kestry.Saving.Cloud;
 
-// This part of the class manages the save keys whose values are synchronized between devices. KeyValue.Value is the value on the server, or null if that is
-// unknown.
+// This part of the class manages the save keys whose values are synchronized between devices. KeyValue.Value is the value that was synchronized last, or null if
+// that is unknown. Saving it again is no change.
 public sealed partial class CloudSaving
 {
     private const string WildcardRecordKey = "com.kestry.saving.cloud.WildcardKeys", DeclaredKeysKey = "com.kestry.saving.cloud.DeclaredKeys";
@@ -11,8 +11,8 @@ public sealed partial class CloudSaving
     /// <summary>Copies of the tables in <see cref="CloudKeys"/>, because the originals must not be changed.</summary>
     private TableKey[] _tables = [];
     /// <summary>
-    /// True after an update of the app has declared more keys, or corrected their types. Other devices may already have uploaded their values, so the download is
-    /// repeated.
+    /// True after an update of the app has declared more keys, or corrected their types, and if this device has values that were never synchronized. Other devices
+    /// may already have uploaded theirs, so the download is repeated.
     /// </summary>
     private bool _hasNewKeys;
 
@@ -23,31 +23,23 @@ public sealed partial class CloudSaving
         _tables = [.. keys.Keys.Select(table => table.Copy())];
         foreach (var key in keys.ICloudKeys) Saved.AddCloudKey(key.KeyName, key.IsEncrypted);
         LoadWildcardKeys();
-        if (Saved.Load(ForceSyncKey, false))
+        // An earlier version of the app may have skipped the initial download to keep the player's changes, without a record of these changes.
+        bool wasReadSkipped = Saved.Load(ForceSyncKey, false);
+        if (wasReadSkipped)
         {
-            // An earlier version of the app has skipped the initial download to keep local changes. Download the values now, but don't overwrite the changes.
             Saved.Save(ForceSyncKey, false);
             IsReadComplete = false;
-            KeepLocalData();
         }
         _hasNewKeys = Saved.Load(DeclaredKeysKey, "") != DeclaredKeys;
-        LoadValues();
-    }
-
-    /// <summary>Reads the local values, and queues those that were not uploaded in the last session.</summary>
-    private void LoadValues()
-    {
-        foreach (var table in _tables)
-            foreach (var key in table.SaveKeys.FindAll(static key => !key.IsWildcard))
-            {
-                MarkAsEncrypted(key);
-                if (!IsSaved(key)) continue;
-                // No "sent" flag is saved if the key is new, or if its value was downloaded by an earlier version of the app, which did not save this flag. The
-                // service may have a newer value, so repeat the download. If the service has no value, the local one is uploaded.
-                _hasNewKeys |= key.CanBeUploaded && !Saved.ContainsKey(key.KeyName + SentSuffix);
-                if (IsSent(key, defaultValue: IsReadComplete)) key.Value = LocalText(key);
-                else if (!IsSent(key, defaultValue: true)) ForceUpload(key);
-            }
+        foreach (var key in _tables.SelectMany(static table => table.SaveKeys).Where(static key => !key.IsWildcard))
+        {
+            MarkAsEncrypted(key);
+            if (!key.CanBeUploaded || !IsSaved(key)) continue;
+            if (wasReadSkipped && StateOf(key) == SyncState.NeverSynchronized) SetSent(key, false);
+            if (StateOf(key) == SyncState.Changed) _changedKeys.Add(key);
+            else key.Value = LocalText(key);
+            _hasNewKeys |= StateOf(key) == SyncState.NeverSynchronized;
+        }
     }
 
     /// <summary>Returns the local value as text. Null if it does not have the declared type, because other devices could not read it correctly.</summary>
@@ -83,56 +75,38 @@ public sealed partial class CloudSaving
 
     // ---- Download ----
 
-    /// <summary>Saves the downloaded values. Local changes that the service has not received yet are kept, and uploaded.</summary>
     private void Merge(TableKey table, TableKey received)
     {
+        // Keys that are not synchronized are ignored: another device may have sent its own ID or its window settings, for example.
         foreach (var key in received.SaveKeys)
-        {
-            var declared = table.GetKeyValue(key.KeyName) ?? DeclareMatching(table, key.KeyName);
-            if (declared is null) continue;                  // ignore keys that are not synchronized; another device may have sent its own ID or its window settings, for example
-            if (TextOf(key, declared) is not { } text || HasWrongType(declared))
-            {
-                declared.WarnAboutMismatch();
-                continue;
-            }
-            // The download was repeated because of other keys. This device has already synchronized this one, and must not lose its own value. But if the received
-            // number is higher, the player has made progress on another device, and the next upload from here would replace it.
-            if (IsReadComplete && declared.CanBeUploaded && IsSaved(declared) && IsSent(declared, defaultValue: false) && !IsHigher(text, declared)) continue;
-            if (IsLocalNewer(declared, text))
-            {
-                ForceUpload(declared);
-                continue;
-            }
-            _queue.Remove(declared);
-            (declared.Value, declared.ForceSend) = (text, false);           // prevents Save() below from queueing the value as a local change
-            SetSent(key, true);
-            MarkAsEncrypted(key);
-            switch (key.Type)
-            {
-                case KeyValue.Int: Saved.Save(key.KeyName, int.Parse(text, CultureInfo.InvariantCulture)); break;
-                case KeyValue.Float: Saved.Save(key.KeyName, float.Parse(text, CultureInfo.InvariantCulture)); break;
-                case KeyValue.String: Saved.Save(key.KeyName, text); break;
-            }
-        }
-        ForceUploads(table, key => IsSaved(key) && !received.ContainsKey(key.KeyName));
+            if (!table.ContainsKey(key.KeyName)) DeclareMatching(table, key.KeyName);
+        foreach (var key in table.SaveKeys.FindAll(static key => !key.IsWildcard)) Merge(key, received.GetKeyValue(key.KeyName));
     }
 
-    private static bool IsHigher(string received, KeyValue declared) =>
-        declared.Type != KeyValue.String && double.Parse(received, CultureInfo.InvariantCulture) > double.Parse(LocalText(declared)!, CultureInfo.InvariantCulture);
-
-    private bool IsLocalNewer(KeyValue declared, string received) =>
-        declared.CanBeUploaded && IsSaved(declared) && LocalText(declared) != received && !IsSent(declared, defaultValue: IsReadComplete || !_sendLocalDataOnLaunch);
+    private void Merge(KeyValue key, KeyValue? received)
+    {
+        string? inCloud = received is null ? null : TextOf(received, key), onDevice = key.CanBeUploaded && IsSaved(key) ? LocalText(key) : null;
+        if (received is not null && (inCloud is null || HasWrongType(key))) key.WarnAboutMismatch();
+        else if (onDevice is not null || inCloud is not null)
+            switch (CloudMerge.Choose(onDevice, inCloud, StateOf(key)))
+            {
+                case Survivor.OnDevice: MarkForUpload(key); break;
+                case Survivor.Both: SetSynchronized(key, onDevice!); break;
+                case Survivor.InCloud:
+                    SetSynchronized(key, inCloud!);                 // before the value is saved, so that it doesn't count as a change
+                    if (key.Type == KeyValue.Int) Saved.Save(key.KeyName, int.Parse(inCloud!, CultureInfo.InvariantCulture));
+                    else if (key.Type == KeyValue.Float) Saved.Save(key.KeyName, float.Parse(inCloud!, CultureInfo.InvariantCulture));
+                    else Saved.Save(key.KeyName, inCloud!);
+                    break;
+            }
+    }
 
     /// <summary>
     /// Returns the received value as text, or null if it does not have the type that <see cref="CloudKeys"/> declares for its key. The declared type takes
     /// precedence over the type that the server states.
     /// </summary>
-    private static string? TextOf(KeyValue received, KeyValue declared)
-    {
-        bool isUnknown = received.Type == KeyValue.Unknown;
-        (received.Type, received.IsEncrypted) = (declared.Type, declared.IsEncrypted);
-        return isUnknown && received.Type == KeyValue.String ? CloudRequest.DeserializeByteString(received.Value as string) : KeyValue.TextOf(received.Type, received.Value);
-    }
+    private static string? TextOf(KeyValue received, KeyValue declared) =>
+        received.Type == KeyValue.Unknown && declared.Type == KeyValue.String ? CloudRequest.DeserializeByteString(received.Value as string) : KeyValue.TextOf(declared.Type, received.Value);
 
     // ---- Wildcard keys ----
 

@@ -4,28 +4,21 @@ using Kestry.Utilities;
 
 namespace Kestry.Saving.Cloud;
 
-// Changes are queued and uploaded in batches. The save data also stores which keys the service has not confirmed yet.
+// Changes are uploaded in batches. The save data contains the SyncState of each key, so that no change is forgotten when the app quits: "IsSent" after the name of
+// the key is true for Synchronized, false for Changed, and missing for NeverSynchronized.
 public sealed partial class CloudSaving
 {
     private const string SentSuffix = "IsSent";
-    /// <summary>The longest time between two attempts while the service fails, as a multiple of <see cref="CloudConfiguration.BatchTime"/>.</summary>
-    private const int MaxRetryInterval = 10;
-    /// <summary>How many attempts fail before the time between them grows. Otherwise, the changes of a short session would often not be uploaded.</summary>
-    private const int QuickRetries = 3;
 
-    /// <summary>Changed keys, with the values to upload.</summary>
-    private readonly Dictionary<KeyValue, string?> _queue = [];
+    /// <summary>Keys whose local values the service has not confirmed yet.</summary>
+    private readonly HashSet<KeyValue> _changedKeys = [];
     /// <summary>Tables with an upload in progress.</summary>
     private readonly HashSet<TableKey> _tablesToConfirm = [];
     private readonly HashSet<string> _undeclared = [];
     private Timer _batchTimer = null!;
-    /// <summary>How many uploads and user validations have failed since the last one that succeeded.</summary>
-    private int _failures;
-    /// <summary>How often the batch timer has run out since the last attempt to upload changes.</summary>
-    private int _batchTimes;
 
-    /// <summary>Number of queued changes. All are uploaded when it reaches <see cref="CloudConfiguration.BatchLimit"/>, unless the service has just failed.</summary>
-    public int CurrentBatchCount => _queue.Count;
+    /// <summary>Number of changes to upload. All are uploaded when it reaches <see cref="CloudConfiguration.BatchLimit"/>, unless the service has just failed.</summary>
+    public int CurrentBatchCount => _changedKeys.Count;
 
     // ---- Local changes ----
 
@@ -41,11 +34,19 @@ public sealed partial class CloudSaving
             if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal)) declared = DeclareMatching(table, key);
             if (declared is null) continue;
             if (LocalText(declared) is null || KeyValue.TextOf(declared.Type, value) != value) declared.WarnAboutMismatch();
-            else if (declared.ForceSend || (string?)declared.Value != value) Queue(declared, value);
-            else if (_queue.Remove(declared)) SetSent(declared, true);
+            else if (declared.ForceSend || (string?)declared.Value != value) OnChanged(declared);
+            else if (_changedKeys.Contains(declared)) SetSynchronized(declared, value);         // the player has undone the change
             return;
         }
         if (_undeclared.Add(key)) WarnIfMisspelt(key);
+    }
+
+    private void OnChanged(KeyValue key)
+    {
+        // A value that was never synchronized waits for the download that is due, because the cloud may have a higher number.
+        bool mustWait = IsReadDue && StateOf(key) == SyncState.NeverSynchronized && (IsReadComplete || !key.CancelRead);
+        if (key.CanBeUploaded && !mustWait) MarkForUpload(key);
+        SendIfBatchIsFull();
     }
 
     /// <summary>Logs a warning if a saved key is probably misspelt. Only the values of keys in <see cref="CloudKeys"/> are synchronized.</summary>
@@ -57,143 +58,118 @@ public sealed partial class CloudSaving
                 Log.WarnOnce($"\"CloudSaving/CloudSaveKeys\": \"{declared.KeyName}\" was never saved{hint}");
     }
 
-    // ---- Queue ----
+    // ---- State of each key ----
 
-    private void Queue(KeyValue declared, string? value)
-    {
-        if (!declared.CanBeUploaded)
-        {
-            declared.ForceSend = false;
-            return;
-        }
-        bool isNew = !_queue.ContainsKey(declared);
-        _queue[declared] = value;
-        if (!isNew) return;
-        SetSent(declared, false);
-        _logger.Log($"Key is different, marking for upload. Key: {declared.KeyName} force send: {declared.ForceSend}");
-        if (_configuration.Enabled && !_isUserValidated && declared.CancelRead && !IsReadComplete)
-        {
-            // The player has already changed this value since the installation, so the data on this device takes precedence over older data in the cloud.
-            KeepLocalData();
-            _logger.Log("A request has been made before the first read, which will keep the local data.");
-        }
-        SendIfBatchIsFull();
-    }
+    private static SyncState StateOf(KeyValue key) => !Saved.ContainsKey(key.KeyName + SentSuffix) ? SyncState.NeverSynchronized
+        : Saved.Load(key.KeyName + SentSuffix, false) ? SyncState.Synchronized : SyncState.Changed;
 
-    private void ForceUpload(KeyValue declared)
-    {
-        declared.ForceSend = true;
-        if (!_queue.ContainsKey(declared)) Queue(declared, LocalText(declared));
-    }
-
-    /// <summary>Whether the service has received the local value. This stays true if another device uploads a different value after that.</summary>
-    private static bool IsSent(KeyValue key, bool defaultValue) => Saved.Load(key.KeyName + SentSuffix, defaultValue);
     private static void SetSent(KeyValue key, bool isSent) => Saved.Save(key.KeyName + SentSuffix, isSent);
+
+    private void SetSynchronized(KeyValue key, string value)
+    {
+        key.Value = value;
+        _changedKeys.Remove(key);
+        SetSent(key, true);
+    }
 
     // ---- Sending ----
 
-    private void OnBatchTimer()
+    private void MarkForUpload(KeyValue key)
     {
-        // On a new device, values that the player changes before the initial download replace those in the cloud. So don't wait longer, even if there are no changes.
-        if (!_isUserValidated && !IsReadComplete && PublicId.Length > 0) Validate();
-        // A service that fails may be overloaded, so wait longer after each failure.
-        else if (++_batchTimes >= Math.Min(_failures - QuickRetries, MaxRetryInterval))
-        {
-            _batchTimes = 0;
-            SendChangedValues();
-        }
-        _batchTimer.Restart();
+        if (!_changedKeys.Add(key)) return;
+        SetSent(key, false);
+        _logger.Log($"Key is different, marking for upload. Key: {key.KeyName}");
     }
 
     private void SendIfBatchIsFull()
     {
-        if (_failures == 0 && _queue.Count >= _configuration.BatchLimit) SendChangedValues();
+        if (_changedKeys.Count >= _configuration.BatchLimit) SendUnlessWaiting();
+    }
+
+    private void OnBatchTimer()
+    {
+        SendUnlessWaiting();
+        _batchTimer.Restart();
+    }
+
+    private void SendUnlessWaiting()
+    {
+        if (!_validationRetry.IsWaiting && !_uploadRetry.IsWaiting) SendChangedValues();
     }
 
     public void SendChangedValues()
     {
-        if (_queue.Count == 0) return;
+        if (_changedKeys.Count == 0) return;
         if (!_isUserValidated)
         {
-            Validate(SendChangedValues);
+            Validate();                                         // continues with the upload
             return;
         }
         // Wait for a download in progress: it may contain older values, which would overwrite the ones that are uploaded now.
-        bool isReading = _readingData || _readRetry.IsScheduled;
-        if (isReading || !_isInternetReachable)
+        if (_readingData || !_isInternetReachable)
         {
-            _logger.Log($"Attempted to send changed values but send was cancelled. Details: {(isReading ? "A read is in progress. " : "")}{(_isInternetReachable ? "" : "Internet is unreachable.")}");
+            _logger.Log($"Attempted to send changed values but send was cancelled. Details: {(_readingData ? "A read is in progress. " : "")}{(_isInternetReachable ? "" : "Internet is unreachable.")}");
             return;
         }
+        _uploadRetry.Cancel();
         foreach (var table in _tables)
         {
             // Only one upload at a time for each table, because two uploads could arrive in the wrong order.
-            if (_tablesToConfirm.Contains(table) || !table.SaveKeys.Exists(_queue.ContainsKey)) continue;
-            var sent = new TableKey { TableName = table.TableName, SaveKeys = [.. table.SaveKeys.Where(_queue.ContainsKey).Select(Dequeue)] };
-            _tablesToConfirm.Add(table);
+            var keys = table.SaveKeys.FindAll(key => _changedKeys.Contains(key) && IsSaved(key));
+            if (keys.Count == 0 || !_tablesToConfirm.Add(table)) continue;
+            var sent = new TableKey { TableName = table.TableName, SaveKeys = [.. keys.Select(static key => key.Copy())] };
+            foreach (var key in sent.SaveKeys) (key.Value, key.Undeclared) = (LocalText(key), false);
+            foreach (var key in keys) key.Value = null;             // unknown until the service responds
             _logger.Log($"Sending cloud save data to server. Data is: {sent}");
-            CloudRequest.Update(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, sent, stored => OnUpdated(table, sent, stored), error => OnUpdateError(table, sent, error));
+            CloudRequest.Update(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, sent, stored => OnUpdated(table, sent, stored), error => OnUpdateError(table, error));
         }
-    }
-
-    private KeyValue Dequeue(KeyValue declared)
-    {
-        var sent = declared.Copy();
-        _queue.Remove(declared, out var value);
-        (sent.Value, sent.Undeclared) = (value, false);
-        (declared.Value, declared.ForceSend) = (null, false);
-        return sent;
     }
 
     private void OnUpdated(TableKey table, TableKey sent, TableKey stored)
     {
         _tablesToConfirm.Remove(table);
-        _failures = 0;
+        if (sent.SaveKeys.TrueForAll(key => stored.ContainsKey(key.KeyName))) _uploadRetry.Reset();
+        else _uploadRetry.Schedule(SendChangedValues);          // the service has only stored a part
         _logger.Log($"Cloud save data successfully sent to server. Data sent was: {stored}");
-        foreach (var key in sent.SaveKeys)
+        foreach (var key in sent.SaveKeys.Where(key => stored.ContainsKey(key.KeyName)))
         {
-            if (!stored.ContainsKey(key.KeyName)) continue;
             var declared = table.GetKeyValue(key.KeyName)!;
             declared.Value = key.Value;
-            if (_queue.TryGetValue(declared, out var newer) && newer != (string?)key.Value) continue;
-            _queue.Remove(declared);
-            SetSent(declared, true);
+            if (LocalText(declared) is { } text && text == (string?)key.Value) SetSynchronized(declared, text);         // otherwise, the player has changed it again
         }
         SendIfBatchIsFull();
     }
 
-    /// <summary>Queues all values of the failed upload again. After a server error (5xx), they are only queued at the next launch.</summary>
-    private void OnUpdateError(TableKey table, TableKey sent, CloudRequestError error)
+    /// <summary>The changes are uploaded again after a delay.</summary>
+    private void OnUpdateError(TableKey table, CloudRequestError error)
     {
         _tablesToConfirm.Remove(table);
-        if (_tablesToConfirm.Count == 0) _failures++;        // counts an upload of several tables once
-        if (error.IsServerError) KeepLocalDataAfterError(error, "update");
-        if (error.IsTooLong) ReportHttpError(error, "update", "Update error");
-        if (error.ResponseCode >= 500) return;
-        foreach (var key in sent.SaveKeys) _queue.TryAdd(table.GetKeyValue(key.KeyName)!, (string?)key.Value);     // TryAdd() keeps the newer value if a key has changed again since the upload
+        if (!_uploadRetry.IsWaiting) _uploadRetry.Schedule(SendChangedValues);       // once for an upload of several tables
+        Report(error, "update", "Update error");
     }
 
     // ---- Full upload ----
 
     /// <summary>Uploads this device's data instead of downloading the data of the service.</summary>
-    /// <param name="sendExistingLocalData">If true, only uploads keys that have a local value.</param>
+    /// <param name="sendExistingLocalData">Has no effect: keys without a local value are never uploaded.</param>
     /// <param name="sendExistingRemoteData">If true, only uploads keys for which the service already has a value. Not used by this app.</param>
     public void ForceSyncLocalData(bool sendExistingLocalData, bool sendExistingRemoteData)
     {
         _logger.Log($"Forcing a sync of local data to the cloud. sendExistingLocalData: {sendExistingLocalData} sendExistingRemoteData: {sendExistingRemoteData}");
         foreach (var table in _tables)
         {
-            if (!sendExistingRemoteData) ForceUploads(table, key => !sendExistingLocalData || IsSaved(key));
-            else CloudRequest.Read(_configuration.TargetUrl, PublicId, table, received => ForceUploads(table, key => received.ContainsKey(key.KeyName) && IsSaved(key)), error =>
+            if (!sendExistingRemoteData) UploadAll(table, static _ => true);
+            else CloudRequest.Read(_configuration.TargetUrl, PublicId, table, received => UploadAll(table, key => received.ContainsKey(key.KeyName)), error =>
             {
                 Tracewell.LogError(LogTag, $"-CloudSaving- An error has occurred when reading data from table: {table.TableName} during the force sync process. Syncing all local data. Error: {error.ErrorMessage}");
-                ForceUploads(table, IsSaved);
+                UploadAll(table, static _ => true);
             });
         }
     }
 
-    private void ForceUploads(TableKey table, Predicate<KeyValue> condition)
+    private void UploadAll(TableKey table, Predicate<KeyValue> condition)
     {
-        foreach (var key in table.SaveKeys.FindAll(key => !key.IsWildcard && condition(key))) ForceUpload(key);
+        foreach (var key in table.SaveKeys.FindAll(key => !key.IsWildcard && key.CanBeUploaded && IsSaved(key) && condition(key))) MarkForUpload(key);
+        SendChangedValues();
     }
 }

@@ -11,22 +11,23 @@ namespace Kestry.Saving.Cloud;
 /// <summary>Synchronizes a part of the save data with the publisher's account service, so that it is available on other devices.</summary>
 /// <remarks>
 /// After the app has been installed, the saved values are downloaded from this service once. From then on, local changes are uploaded. The download is only
-/// repeated after an update of the app that declares other keys, and then keeps the values that this device has already synchronized.
+/// repeated after an update of the app that declares other keys. <see cref="CloudMerge.Choose"/> decides which values a download replaces.
 /// </remarks>
 public sealed partial class CloudSaving : ICloudSaving
 {
     public const string LogTag = "CloudSaving";
 
-    private const string ReadOccurredKey = "CloudSaveReadHasOccurred", ForceSyncKey = "CloudSavingForceSyncRequested", SendLocalDataKey = "SendLocalCloudDataOnLaunch";
+    private const string ReadOccurredKey = "CloudSaveReadHasOccurred", ForceSyncKey = "CloudSavingForceSyncRequested";
     /// <summary>Key of a saved value that has to be true before a user without a public ID can get one. Only remote configuration sets it.</summary>
     private const string ActiveKey = "com.kestry.saving.cloud.CloudSavingActive";
+    /// <summary>Callers of <see cref="ValidateUser"/> are told that it has failed when the delay between two attempts is longer than this, in seconds.</summary>
+    private const float MaxCallbackDelay = 60;
 
     private readonly CloudSavingLogger _logger = new(LogTag);
-    private readonly Retry _validationRetry = new(), _readRetry = new();
+    private readonly Retry _validationRetry = new(), _readRetry = new(), _uploadRetry = new();
     private CloudConfiguration _configuration = null!;
     private bool _initialized, _configurationFileReceived, _isInternetReachable;
-    private bool _validationInProgress, _isUserValidated, _hasNoIdInThisSession, _validateUserOnInternetReturn;
-    private bool _readingData, _readUserDataOnInternetReturn, _sendLocalDataOnLaunch;
+    private bool _validationInProgress, _isUserValidated, _hasNoIdInThisSession, _readingData;
     private Action? _onValidateSuccess, _onValidateFailure, _readComplete;
 
     /// <summary>Whether the initial download of this installation is finished, or was skipped.</summary>
@@ -43,8 +44,8 @@ public sealed partial class CloudSaving : ICloudSaving
     {
         add
         {
-            if (IsReadComplete && !_hasNewKeys) Guard.Raise(value);
-            else _readComplete += value;
+            if (IsReadDue) _readComplete += value;
+            else Guard.Raise(value);
         }
         remove => _readComplete -= value;
     }
@@ -70,7 +71,6 @@ public sealed partial class CloudSaving : ICloudSaving
         }
         _isInternetReachable = KestryInternetReachability.IsInternetReachable;
         KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
-        _sendLocalDataOnLaunch = Saved.Load(SendLocalDataKey, false);
         _configuration = DynamicConfiguration.Create<CloudConfiguration>();
         _configuration.ServerResponseReceived += OnConfigurationReceived;
         LoadKeys(keys);
@@ -90,6 +90,7 @@ public sealed partial class CloudSaving : ICloudSaving
         _batchTimer.Update();
         _validationRetry.Update();
         _readRetry.Update();
+        _uploadRetry.Update();
     }
 
     private void OnConfigurationReceived(DynamicConfiguration configuration)
@@ -111,16 +112,15 @@ public sealed partial class CloudSaving : ICloudSaving
     {
         _isInternetReachable = isReachable;
         if (!isReachable) return;
-        if (_validateUserOnInternetReturn)
-        {
-            _validateUserOnInternetReturn = false;
-            Validate();
-        }
-        else if (_readUserDataOnInternetReturn)
-        {
-            _readUserDataOnInternetReturn = false;
-            ReadCloudData();
-        }
+        foreach (var retry in (ReadOnlySpan<Retry>)[_validationRetry, _readRetry, _uploadRetry]) retry.Reset();
+        Synchronize();
+    }
+
+    /// <summary>Starts the next step: the validation of the user, the download, or the upload of changes. Each step continues with the next one.</summary>
+    private void Synchronize()
+    {
+        if (!_isUserValidated) Validate();
+        else if (IsReadDue) ReadCloudData();
         else SendChangedValues();
     }
 
@@ -138,11 +138,13 @@ public sealed partial class CloudSaving : ICloudSaving
     /// <remarks>Always false until the data server has sent a configuration that enables cloud saving.</remarks>
     private bool CanValidate => !_isUserValidated && !_hasNoIdInThisSession && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId && !DataSharing.IsOnHold();
 
-    /// <summary>Asks the server whether it knows the ID of the user. The callbacks run when the result is final, after retries if necessary.</summary>
+    /// <summary>
+    /// Asks the server whether it knows the ID of the user, and then synchronizes the values. After an error, the request is repeated. The failure callback runs if
+    /// that does not help soon.
+    /// </summary>
     private void Validate(Action? success = null, Action? failure = null)
     {
         _logger.Log("Attempting to validate user...");
-        _validationRetry.Cancel();
         _onValidateSuccess += success;
         _onValidateFailure += failure;
         if (_validationInProgress)
@@ -167,6 +169,7 @@ public sealed partial class CloudSaving : ICloudSaving
             return;
         }
         _validationInProgress = true;
+        _validationRetry.Cancel();
         CloudRequest.Validate(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, _configuration.DistributeNewIDs, OnValidated, OnValidationError);
     }
 
@@ -178,7 +181,7 @@ public sealed partial class CloudSaving : ICloudSaving
             return;
         }
         _validationInProgress = false;
-        _failures = 0;
+        _validationRetry.Reset();
         var (success, failure) = TakeCallbacks();
         if (string.IsNullOrEmpty(id))
         {
@@ -198,33 +201,18 @@ public sealed partial class CloudSaving : ICloudSaving
             CompleteRead();
             ForceSyncLocalData(sendExistingLocalData: true, sendExistingRemoteData: false);
         }
-        else if (!IsReadComplete || _hasNewKeys) ReadCloudData();
         Guard.Raise(success);
-        SendIfBatchIsFull();
+        Synchronize();
     }
 
     private void OnValidationError(CloudRequestError error)
     {
         _validationInProgress = false;
-        _failures++;
+        _validationRetry.Schedule(() => Validate());
         _logger.Log($"Validate user error occurred. Error message: {error.ErrorMessage}. Has result: {error.Result}. HTTP error code: {error.ResponseCode}. Kestry Internet is reachable: {_isInternetReachable}");
-        if (error.IsTooLong) ReportHttpError(error, "validation", "Validation user error");
-        if (error.IsServerError)
-        {
-            KeepLocalDataAfterError(error, "validation");
-            _logger.Log("Unable to re-attempt validate user due HTTP error 500 series. Attempt to validate will occur again next app launch.");
-        }
-        else if (!error.IsServerResponse && !_isInternetReachable) _validateUserOnInternetReturn = true;
-        else if (error.ResponseCode < 600)
-        {
-            if (_validationRetry.Schedule(() => Validate()))
-            {
-                _logger.Log($"Re-attempting to validate user in {_validationRetry.Delay} seconds...");
-                return;
-            }
-            _logger.Log("Unable to re-attempt validate user due to timeout. Attempt again next app launch.");
-        }
-        Guard.Raise(TakeCallbacks().Failure);
+        _logger.Log($"Re-attempting to validate user in {_validationRetry.Delay} seconds...");
+        Report(error, "validation", "Validation user error");
+        if (error.IsServerError || !_isInternetReachable || _validationRetry.Delay > MaxCallbackDelay) Guard.Raise(TakeCallbacks().Failure);
     }
 
     private (Action? Success, Action? Failure) TakeCallbacks()
@@ -234,17 +222,25 @@ public sealed partial class CloudSaving : ICloudSaving
         return callbacks;
     }
 
-    // ---- Initial download ----
+    // ---- Download ----
+
+    /// <summary>Whether this device doesn't know yet if the cloud has values of all declared keys.</summary>
+    private bool IsReadDue => !IsReadComplete || _hasNewKeys;
 
     private void ReadCloudData()
     {
         _readRetry.Cancel();
         if (_readingData) return;
+        if (_tablesToConfirm.Count > 0)
+        {
+            _readRetry.Schedule(ReadCloudData);                 // the response could contain older values than those that are being uploaded
+            return;
+        }
         _readingData = true;
         Read(0);
     }
 
-    /// <summary>Downloads the tables one after another. The initial download is finished when all of them have arrived.</summary>
+    /// <summary>Downloads the tables one after another. The download is finished when all of them have arrived.</summary>
     private void Read(int index)
     {
         if (index == _tables.Length)
@@ -261,7 +257,7 @@ public sealed partial class CloudSaving : ICloudSaving
                 OnReadError(new("Unreachable Internet", WebResult.ConnectionError, 0));
                 return;
             }
-            _logger.Log($"Read{(_sendLocalDataOnLaunch ? " UseLocalData" : "")} received a table key: {received}");
+            _logger.Log($"Read received a table key: {received}");
             Merge(table, received);
             Read(index + 1);
         }, OnReadError);
@@ -270,12 +266,12 @@ public sealed partial class CloudSaving : ICloudSaving
     private void EndReading()
     {
         _readingData = false;
+        _readRetry.Reset();
         CompleteRead();
-        if (_sendLocalDataOnLaunch) Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = false);
         var handlers = _readComplete;
         _readComplete = null;
         Guard.Raise(handlers);
-        SendIfBatchIsFull();
+        SendChangedValues();
     }
 
     private void CompleteRead()
@@ -288,33 +284,16 @@ public sealed partial class CloudSaving : ICloudSaving
     private void OnReadError(CloudRequestError error)
     {
         _readingData = false;
-        if (error.IsTooLong) ReportHttpError(error, "read", "Read error");
-        else if (error.IsServerError) KeepLocalDataAfterError(error, "read");
-        else if (!error.IsServerResponse && !_isInternetReachable) _readUserDataOnInternetReturn = true;
-        else if (error.ResponseCode < 600) _readRetry.Schedule(ReadCloudData);
+        _readRetry.Schedule(ReadCloudData);
+        Report(error, "read", "Read error");
     }
 
     // ---- Errors ----
 
-    /// <summary>
-    /// Called after a server error (5xx). Makes sure that the next download does not replace the data on this device. This data is uploaded instead.
-    /// </summary>
-    private void KeepLocalDataAfterError(CloudRequestError error, string operation)
+    private static void Report(CloudRequestError error, string operation, string problem)
     {
-        KeepLocalData();
-        Report(error, operation);
+        if (error.IsTooLong) Tracewell.LogError(LogTag, $"-CloudSaving- {problem}. URI/Payload too long/large. Error code: {error.ResponseCode}");
+        if (error.IsTooLong || error.IsServerError)
+            KestryTelemetry.LogEvent("CloudSavingHttpError", new() { ["http_error_code"] = error.ResponseCode.ToString(CultureInfo.InvariantCulture), ["location"] = operation });
     }
-
-    private void KeepLocalData() => Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = true);
-
-    private static void ReportHttpError(CloudRequestError error, string operation, string problem)
-    {
-        Tracewell.LogError(LogTag, $"-CloudSaving- {problem}. URI/Payload too long/large. Error code: {error.ResponseCode}");
-        Report(error, operation);
-    }
-
-    private static void Report(CloudRequestError error, string operation) => KestryTelemetry.LogEvent("CloudSavingHttpError", new()
-    {
-        ["http_error_code"] = error.ResponseCode.ToString(CultureInfo.InvariantCulture), ["location"] = operation
-    });
 }

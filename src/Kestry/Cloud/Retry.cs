@@ -3,35 +3,41 @@ using Kestry.Utilities;
 namespace Kestry.Saving.Cloud;
 
 /// <summary>
-/// Repeats a failed operation after 5 seconds, then after 10, 15 and so on, up to 60. After that, there are no more retries in this session.
+/// Repeats an operation that has failed: after 5 seconds, then after another 10, 15 and so on, up to 5 minutes. A service that fails may be overloaded, so it is
+/// asked less and less often.
 /// </summary>
 internal sealed class Retry
 {
-    private const float DelayStep = 5, MaxDelay = 60;            // seconds
+    private const float DelayStep = 5, MaxDelay = 300;           // seconds
 
     private Timer? _timer;
 
-    public bool IsScheduled => _timer is not null;
-    /// <summary>Delay of the most recent retry, in seconds. 0 if there was none.</summary>
+    public bool IsWaiting => _timer is not null;
+    /// <summary>Delay of the most recent retry, in seconds. 0 if the operation has succeeded since then.</summary>
     public float Delay { get; private set; }
 
-    /// <summary>False if there are no more retries.</summary>
-    public bool Schedule(Action action)
+    public void Schedule(Action operation)
     {
-        if (_timer is not null) return true;
-        if (Delay >= MaxDelay) return false;
-        _timer = new Timer(Delay += DelayStep)
+        _timer = new Timer(Delay = Math.Min(Delay + DelayStep, MaxDelay))
         {
             OnDone = () =>
             {
                 Cancel();
-                action();
+                operation();
             }
         };
         _timer.Start();
-        return true;
     }
 
+    /// <summary>Called when the operation starts before the delay is over.</summary>
     public void Cancel() => _timer = null;
+
+    /// <summary>Called when the operation has succeeded, or when the internet is back. The next delay is short again.</summary>
+    public void Reset()
+    {
+        Cancel();
+        Delay = 0;
+    }
+
     public void Update() => _timer?.Update();
 }

@@ -21,7 +21,10 @@ public sealed class KeyValue
     [Authored] public bool IsEncrypted { get; set; }
     /// <summary>Uploads the value even if it seems unchanged.</summary>
     [Authored] public bool ForceSend { get; set; }
-    /// <summary>If true, and this key changes before the initial download, the data on this device takes precedence over the cloud.</summary>
+    /// <summary>
+    /// If true, and this key changes before the initial download, the value on this device takes precedence over the cloud. Set it to false for counters that must
+    /// never fall back to a lower number, and for keys that the app saves by itself.
+    /// </summary>
     [Authored] public bool CancelRead { get; set; } = true;
     /// <summary>Only the account service uses this property. This app sets it to false for each value that it uploads, and never reads it.</summary>
     public bool Undeclared { get; set; } = true;

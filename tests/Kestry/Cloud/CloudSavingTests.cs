@@ -134,6 +134,15 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal("update Speed=1", service.Requests[^1]);  // the other one waits: two uploads at a time could arrive in the wrong order
     }
 
+    [Fact]
+    public void Full_batch_that_changed_during_an_upload_is_uploaded_next()
+    {
+        Start();
+        for (int stage = 1; stage <= 6; stage++) SaveManager.Instance.Save($"Stage{stage}", 1);
+        play.Step(6);
+        Assert.Equal(["update Stage1=1, Stage2=1, Stage3=1", "update Stage4=1, Stage5=1, Stage6=1"], service.Requests[^2..]);
+    }
+
     [Theory, InlineData(404, true), InlineData(0, true), InlineData(503, false), InlineData(413, true)]
     public void Failed_uploads_are_repeated(int status, bool isSoon)
     {
@@ -176,14 +185,15 @@ public sealed class CloudSavingTests : IDisposable
     }
 
     /// <summary>Otherwise, the first shimmers that the player collects on a new device would replace all those in the cloud.</summary>
-    [Fact]
-    public void New_device_downloads_the_cloud_data_as_soon_as_the_service_recovers()
+    [Theory, InlineData("validate"), InlineData("read")]
+    public void New_device_downloads_the_cloud_data_as_soon_as_the_service_recovers(string failingOperation)
     {
         service.Store("Shimmers", "INT", 500);
-        service.Status = 503;
+        service.FailingOperation = failingOperation;
         Start();
         play.StepFor(600, 0.5f);
-        service.Status = 200;
+        Assert.InRange(service.Requests.Count, 10, 17);      // less and less often
+        service.FailingOperation = null;
         play.StepFor(21, 0.5f);
         Assert.Equal(500, SaveManager.Instance.Load("Shimmers", 0));
     }
@@ -232,6 +242,51 @@ public sealed class CloudSavingTests : IDisposable
         service.Requests.Clear();
         Restart();
         Assert.DoesNotContain("read", service.Requests);
+    }
+
+    /// <summary>The player reaches the first level on this device before the service recovers, and has reached level 20 on another one.</summary>
+    [Theory, InlineData("validate"), InlineData("read")]
+    public void App_update_keeps_higher_numbers_if_new_keys_change_before_the_download(string failingOperation)
+    {
+        Start();
+        service.Store("Level", "INT", 20);
+        DeclareKeys(Keys + """, {"KeyName": "Level"}""");
+        service.FailingOperation = failingOperation;
+        Restart();
+        SaveManager.Instance.Save("Level", 1);
+        play.StepFor(60);
+        service.FailingOperation = null;
+        play.StepFor(60);
+        Assert.Equal(20, SaveManager.Instance.Load("Level", 0));
+        Assert.DoesNotContain(service.Requests, static line => line.StartsWith("update", StringComparison.Ordinal));
+    }
+
+    /// <param name="onDevice">The value that the earlier version has only saved on the device.</param>
+    [Theory, InlineData(20, 4, 20), InlineData(4, 20, 20), InlineData(20, null, 20), InlineData(null, 20, 20)]
+    public void Higher_number_of_a_new_key_reaches_the_device_and_the_cloud(int? onDevice, int? inCloud, int expected)
+    {
+        Start();
+        if (onDevice is { } value) SaveManager.Instance.Save("Level", value);
+        if (inCloud is not null) service.Store("Level", "INT", inCloud);
+        DeclareKeys(Keys + """, {"KeyName": "Level"}""");
+        Restart();
+        play.StepFor(21);
+        Assert.Equal((expected, onDevice == expected), (SaveManager.Instance.Load("Level", 0), service.Requests[^1] == $"update Level={expected}"));
+    }
+
+    [Fact]
+    public void App_update_replaces_neither_text_if_another_device_has_changed_it()
+    {
+        Start();
+        SaveManager.Instance.Save("Name", "Ann");
+        play.StepFor(21);
+        service.Store("Name", "STRING", AccountService.Encode("Ben"));
+        DeclareKeys(Keys + """, {"KeyName": "Level"}""");
+        service.Requests.Clear();
+        Restart();
+        play.StepFor(21);
+        Assert.Equal("Ann", SaveManager.Instance.Load("Name", ""));
+        Assert.Equal(["validate", "read"], service.Requests);
     }
 
     [Fact]

@@ -12,7 +12,7 @@ namespace Kestry.Tests.Online;
 
 /// <summary>
 /// Simulates a user with three devices in random sequences, during which the network and the account service fail. Once both work again, all three devices
-/// and a new one must have the latest change of each value.
+/// and a new one must have the latest change of each value. If a device can't know which one is later, the higher number must be kept.
 /// </summary>
 public sealed class RandomCloudSyncTests
 {
@@ -24,17 +24,15 @@ public sealed class RandomCloudSyncTests
     private static readonly Network[] networks = [online, offline, partial, new("refused", 0, false), new("response lost", 0, true), new("404", 404, false), new("503", 503, false),
         new("503, but stored", 503, true), new("no response", null, false)];
 
-    /// <summary>"Coins" is encrypted, "Stage1" matches a wildcard, "Chair" is in another table, and only the new version of the app declares "Later".</summary>
-    private static readonly string[] keys = ["Stars", "Coins", "Stage1", "Chair", "Later"];
+    /// <summary>
+    /// "Coins" is encrypted, "Stage1" matches a wildcard, "Chair" is in another table, and only the new version of the app declares "Later". The app saves "Tour"
+    /// by itself, so changes before the initial download don't take precedence over the cloud.
+    /// </summary>
+    private static readonly string[] keys = ["Stars", "Coins", "Stage1", "Chair", "Later", "Tour"];
     private const string Declared = """
         {"type": "CloudKeys", "_tableKeys": [{"TableName": "Game", "SaveKeys": [{"KeyName": "Stars"}, {"KeyName": "Coins", "IsEncrypted": true},
-        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Later", "CancelRead": false}]}, {"TableName": "Room", "SaveKeys": [{"KeyName": "Chair", "CancelRead": false}]}]}
+        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Later"}]}, {"TableName": "Room", "SaveKeys": [{"KeyName": "Chair"}, {"KeyName": "Tour", "CancelRead": false}]}]}
         """;
-
-    private sealed record Step(string Text, Action<DeviceSimulation> Apply)
-    {
-        public override string ToString() => Text;
-    }
 
     /// <summary>
     /// The seeds to test. To test others, set a range: CLOUD_SYNC_SEEDS=1000-1299 dotnet test tests/Kestry -c Release --filter RandomCloudSync
@@ -50,32 +48,67 @@ public sealed class RandomCloudSyncTests
     public void Latest_changes_reach_all_devices_in_random_sequences(int seed)
     {
         var random = new Random(seed);
-        RandomSequences.Run(Enumerable.Range(0, 4).Select(_ => CreateSteps(random)), FindError);
+        RandomSequences.Run(Enumerable.Range(0, 8).Select(index => index < 4 ? CreateSteps(random) : AddRestoredDevices(CreateSteps(random), random)), FindError);
     }
 
-    private static List<Step> CreateSteps(Random random) => [.. Enumerable.Range(1, random.Next(4, 30)).Select(number =>
+    /// <summary>The shortest sequences that have failed, from the output of the random tests.</summary>
+    [Theory]
+    [InlineData("Later = 19; new version on 2; Later = 8")]                       // an update begins to synchronize a value that was only saved on the devices
+    [InlineData("Stars = 500; 9 frames; backup restored on 1; 1 frames; 503 (1); 9 frames")]
+    [InlineData("9 frames; new version on 0; 1 frames; 503 (1); 9 frames")]
+    [InlineData("5 frames; Tour = 7; backup restored on 1; Tour = 6")]
+    [InlineData("Coins = 3; 8 frames; new device 0; Coins = 0; new device 1")]
+    public void Latest_changes_reach_all_devices_in_known_sequences(string steps) => Assert.Null(FindError([.. steps.Split("; ")]));
+
+    /// <summary>
+    /// Adds what happens to a family when a tablet breaks: the child plays on a new one, which only has the IDs from the backup. The service may fail for a single
+    /// request then. The app may also be updated, and synchronize a value that was only saved on the devices until then.
+    /// </summary>
+    private static List<string> AddRestoredDevices(List<string> steps, Random random)
+    {
+        for (int count = random.Next(1, 4); count > 0; count--)
+        {
+            var added = new List<string> { $"{keys[random.Next(4, keys.Length)]} = {random.Next(1, 30)}" };
+            if (random.Next(2) == 0) added.Add($"{networks[random.Next(networks.Length)].Name} (1)");
+            added.Add($"{(random.Next(2) == 0 ? "backup restored" : "new version")} on {random.Next(3)}");
+            steps.InsertRange(random.Next(steps.Count + 1), added);
+        }
+        return steps;
+    }
+
+    private static List<string> CreateSteps(Random random) => [.. Enumerable.Range(1, random.Next(4, 30)).Select(number =>
     {
         int device = random.Next(3), value = random.Next(2) == 0 ? random.Next(2) : number, frames = random.Next(2) == 0 ? 1 : random.Next(2, 40), requests = random.Next(2) == 0 ? 1 : 99;
-        var (key, net) = (keys[random.Next(keys.Length)], networks[random.Next(networks.Length)]);
+        var (key, net) = (keys[random.Next(5)], networks[random.Next(networks.Length)]);
         return random.Next(20) switch
         {
-            < 8 => new Step($"{key} = {value}", simulation => simulation.Change(key, value)),
-            < 12 => new($"{frames} frames", simulation => simulation.Wait(frames)),
-            < 16 => new($"{net.Name} ({requests})", simulation => simulation.SetNetwork(net, requests)),
-            16 => new($"kill, then {device}", simulation => simulation.SwitchTo(device, isKilled: true)),
-            17 => new($"new device {device}", simulation => simulation.SwitchTo(device, isNew: true)),
-            18 => new($"new version on {device}", simulation => simulation.SwitchTo(device, isUpgraded: true)),
-            _ => new($"device {device}", simulation => simulation.SwitchTo(device))
+            < 8 => $"{key} = {value}",
+            < 12 => $"{frames} frames",
+            < 16 => $"{net.Name} ({requests})",
+            16 => $"crash, then device {device}",
+            17 => $"new device {device}",
+            18 => $"new version on {device}",
+            _ => $"device {device}"
         };
     })];
 
-    private static string? FindError(List<Step> steps)
+    private static string? FindError(List<string> steps)
     {
         using var content = new TestContent();
         using var play = new Play().ExpectErrors();
         var simulation = new DeviceSimulation(play, content);
-        foreach (var step in steps) step.Apply(simulation);
+        foreach (var step in steps) Run(step, simulation);
         return simulation.FindError();
+    }
+
+    private static void Run(string step, DeviceSimulation simulation)
+    {
+        var words = step.Split(' ');
+        int number = int.Parse(words[^1] == "frames" ? words[0] : words[^1].Trim('(', ')'));
+        if (words is [var key, "=", _]) simulation.Change(key, number);
+        else if (words is [_, "frames"]) simulation.Wait(number);
+        else if (Array.Find(networks, net => step.StartsWith(net.Name + " (", StringComparison.Ordinal)) is { } net) simulation.SetNetwork(net, number);
+        else simulation.SwitchTo(number, isCrashed: words[0] == "crash,", isNew: step.StartsWith("new device", StringComparison.Ordinal), isRestored: words[0] == "backup", isUpgraded: step.StartsWith("new version", StringComparison.Ordinal));
     }
 
     private sealed class Device
@@ -86,10 +119,14 @@ public sealed class RandomCloudSyncTests
         public Dictionary<string, int?> Values { get; } = [];
         /// <summary>The values in the cloud, as far as the device can know them.</summary>
         public Dictionary<string, int> Known { get; } = [];
-        /// <summary>Whether the device has downloaded all tables. After that, other devices must not change its <see cref="SynchronizedKeys"/> any more.</summary>
+        /// <summary>Whether the device has downloaded all tables since its installation.</summary>
         public bool HasDownloaded { get; set; }
-        /// <summary>Keys whose values the device has downloaded or uploaded.</summary>
+        /// <summary>True until the device has downloaded all tables that its version of the app declares.</summary>
+        public bool IsDownloadDue { get; set; } = true;
+        /// <summary>Keys whose values the device has downloaded or uploaded. Other devices must not replace them any more, except by higher numbers.</summary>
         public HashSet<string> SynchronizedKeys { get; } = [];
+        /// <summary>Keys that were changed on the device and not uploaded yet. Their values take precedence over the cloud.</summary>
+        public HashSet<string> ChangedKeys { get; } = [];
         /// <summary>Keys that were in the cloud when the device was used for the first time. It must download them.</summary>
         public string[]? ExpectedKeys { get; set; }
     }
@@ -97,6 +134,8 @@ public sealed class RandomCloudSyncTests
     private sealed record Change(string Key, int Value, Device On, int Time)
     {
         public int ArrivedAt { get; set; } = int.MaxValue;
+        /// <summary>Whether a higher number from the cloud has replaced the value before it was uploaded.</summary>
+        public bool IsReplaced { get; set; }
     }
 
     private sealed class DeviceSimulation
@@ -115,7 +154,7 @@ public sealed class RandomCloudSyncTests
             (this.play, this.content, service) = (play, content, new AccountServer(Path.Combine(content.Path, "service")));
             service.Add("KestryAccountIDs", "user", "private");
             content.Write("cloud/Configs/CloudSaving.json", """{"Enabled": true, "Url": "http://cloud.example/", "BatchLimit": 1, "BatchTime": 4}""");
-            SwitchTo(0, isKilled: true);
+            SwitchTo(0, isCrashed: true);
         }
 
         public void Change(string key, int value)
@@ -124,9 +163,13 @@ public sealed class RandomCloudSyncTests
             // the cloud since then, so the test leaves out such changes.
             if (device.Values.GetValueOrDefault(key) != value && device.Known.TryGetValue(key, out int known) && known == value) return;
             SaveManager.Instance.Save(key, value);
-            if (device.Values.GetValueOrDefault(key) != value) changes.Add(new(key, value, device, changes.Count));
+            if (device.Values.GetValueOrDefault(key) == value) return;
+            changes.Add(new(key, value, device, changes.Count));
             device.Values[key] = value;
+            if (IsDeclared(key) && (!device.IsDownloadDue || device.SynchronizedKeys.Contains(key) || !device.HasDownloaded && key != "Tour")) device.ChangedKeys.Add(key);
         }
+
+        private bool IsDeclared(string key) => key != "Later" || device.IsUpgraded;
 
         public void Wait(int frames) => play.Step(frames, 0.5f);
 
@@ -136,13 +179,15 @@ public sealed class RandomCloudSyncTests
             KestryInternetReachability.Refresh();
         }
 
-        public void SwitchTo(int next, bool isKilled = false, bool isNew = false, bool isUpgraded = false)
+        public void SwitchTo(int next, bool isCrashed = false, bool isNew = false, bool isRestored = false, bool isUpgraded = false)
         {
             Wait(1);                                        // saves the changes to disk
-            if (isKilled) play.Crash();
+            if (isCrashed) play.Crash();
             else play.Restart();
-            if (isNew) devices[next] = new();
+            var last = device;
+            if (isNew || isRestored) devices[next] = new();
             device = devices[next];
+            if (isRestored) Assert.NotEqual(0, Backup.Restore(Path.Combine(content.Path, last.Name), Path.Combine(content.Path, device.Name)));
             device.ExpectedKeys ??= [.. changes.Where(static change => change.ArrivedAt < int.MaxValue).Select(static change => change.Key)];
             App.UserFolder = Path.Combine(content.Path, device.Name);
             // The old version of the app saved no "IsSent" flags for values that it had downloaded. So the test deletes these flags before the upgrade.
@@ -152,6 +197,7 @@ public sealed class RandomCloudSyncTests
                     Preferences.Delete(key + "IsSent");
                     device.SynchronizedKeys.Remove(key);
                 }
+            device.IsDownloadDue |= isUpgraded && !device.IsUpgraded;
             device.IsUpgraded |= isUpgraded;
             content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", device.IsUpgraded ? Declared : Declared.Replace("Later", "Never"));
             App.ReachabilitySource = () => net == offline ? Reachability.None : Reachability.LocalNetwork;
@@ -178,33 +224,54 @@ public sealed class RandomCloudSyncTests
             if (current == partial && request.IndexOf("},{", StringComparison.Ordinal) is > 0 and var end) call = call with { Body = Encoding.UTF8.GetBytes(request[..end] + "}]}\"}") };
             var response = current.IsProcessed ? service.Answer(call) : null;
             if (current.Status != 200) return current.Status is { } status ? new HostResponse(status, []) : null;
-            if (call.Method == "PUT") UpdateKnownValues(Encoding.UTF8.GetString(response!.Body).HashtableFromJson());
-            device.HasDownloaded |= request.Contains("\"read\"") && request.Contains("Room");        // the last table
+            if (call.Method != "PUT") return response;
+            var table = Encoding.UTF8.GetString(response!.Body).HashtableFromJson();
+            var values = ((ArrayList)table["SaveKeys"]!).Cast<Hashtable>().ToDictionary(static key => (string)key["KeyName"]!, static key => Convert.ToInt32(key["Value"]));
+            foreach (var (key, value) in values.Where(pair => IsDeclared(pair.Key)))
+            {
+                device.Known[key] = value;
+                if (changes.FindLast(change => change.Key == key && change.On == device) is { } own && own.Value == value) own.ArrivedAt = Math.Min(own.ArrivedAt, changes.Count);
+                if (device.Values.GetValueOrDefault(key) == value) device.ChangedKeys.Remove(key);
+            }
+            if (request.Contains("\"read\"")) Download((string)table["TableName"]!, values);
+            device.SynchronizedKeys.UnionWith(values.Keys.Where(IsDeclared));
             return response;
         }
 
-        /// <summary>Called when the device receives the values in the cloud.</summary>
-        private void UpdateKnownValues(Hashtable table)
+        private void Download(string table, Dictionary<string, int> values)
         {
-            foreach (Hashtable key in (ArrayList)table["SaveKeys"]!)
+            foreach (var key in keys.Where(key => key is "Chair" or "Tour" == (table == "Room") && IsDeclared(key) && !device.ChangedKeys.Contains(key)))
             {
-                var (name, value) = ((string)key["KeyName"]!, Convert.ToInt32(key["Value"]));
-                var own = changes.FindLast(change => change.Key == name && change.On == device);
-                device.Known[name] = value;
-                if (own?.Value == value) own.ArrivedAt = Math.Min(own.ArrivedAt, changes.Count);
-                bool isKept = !device.SynchronizedKeys.Add(name) && device.HasDownloaded;
-                if (own is not { ArrivedAt: int.MaxValue } && (!isKept || value > device.Values.GetValueOrDefault(name))) device.Values[name] = value;
+                int? own = device.Values.GetValueOrDefault(key), inCloud = values.TryGetValue(key, out int value) ? value : null;
+                if (inCloud > own || own is null)
+                {
+                    foreach (var change in changes.Where(change => change.Key == key && change.On == device && change.ArrivedAt == int.MaxValue)) change.IsReplaced = true;
+                    device.Values[key] = inCloud;
+                }
+                else if (own != inCloud && (inCloud is null || !device.SynchronizedKeys.Contains(key)))
+                {
+                    // The device uploads a value that it has never synchronized, like a new change.
+                    changes.Add(new(key, own.Value, device, changes.Count));
+                    device.ChangedKeys.Add(key);
+                }
             }
+            if (table != "Room") return;                        // not the last table
+            (device.HasDownloaded, device.IsDownloadDue) = (true, false);
         }
 
         /// <summary>Lets each device synchronize twice without errors, then a new one. Compares their values, and returns null if all are right.</summary>
         public string? FindError()
         {
             SetNetwork(online, 0);
+            for (int frames = 0; device.IsDownloadDue; frames++)
+            {
+                if (frames == 500) return "the download was not repeated";
+                Wait(1);
+            }
             for (int i = 0; i <= 7; i++)
             {
                 Wait(14);
-                if (Array.Find(keys, key => key != "Later" && ValueOf(key) != device.Values.GetValueOrDefault(key)) is { } lost) return $"{lost} has the wrong value";
+                if (Array.Find(keys, key => ValueOf(key) != device.Values.GetValueOrDefault(key)) is { } lost) return $"{lost} has the wrong value";
                 if (i > 3 && Array.Find(device.ExpectedKeys!, static key => ValueOf(key) is null) is { } missed) return $"{missed} was not downloaded";
                 if (i == 3) updates = 0;                    // all changes have been uploaded by now, so there must be no further uploads
                 if (i < 7) SwitchTo(i < 6 ? i % 3 : 3, isUpgraded: true);
@@ -218,15 +285,15 @@ public sealed class RandomCloudSyncTests
 
         /// <summary>
         /// Returns whether the value can be the final one. It can't if the same device has changed it later, or if another device has changed it after the
-        /// upload. The old version of the app does not upload the key "Later", so changes of this key on different devices have no order.
+        /// upload.
         /// </summary>
         private bool IsValidResult(string key, int? value)
         {
             var all = changes.FindAll(change => change.Key == key);
-            var last = all.FindAll(change => !all.Exists(later => later.Time > change.Time && !IsLost(later) && (later.On == change.On || key != "Later" && change.ArrivedAt <= later.Time)));
+            var last = all.FindAll(change => !all.Exists(later => later.Time > change.Time && !IsLost(later) && (later.On == change.On || change.ArrivedAt <= later.Time)));
             return value is null ? last.TrueForAll(IsLost) : last.Exists(change => change.Value == value);
 
-            bool IsLost(Change change) => change.ArrivedAt == int.MaxValue && !devices.Contains(change.On);     // never uploaded, and its device is gone
+            bool IsLost(Change change) => change.IsReplaced || change.ArrivedAt == int.MaxValue && !devices.Contains(change.On);     // never uploaded, and its device is gone
         }
     }
 }
