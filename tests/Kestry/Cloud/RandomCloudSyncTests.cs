@@ -166,6 +166,7 @@ public sealed class RandomCloudSyncTests
             if (device.Values.GetValueOrDefault(key) == value) return;
             changes.Add(new(key, value, device, changes.Count));
             device.Values[key] = value;
+            // Otherwise, the device can't know whether the change is newer than the value in the cloud.
             if (IsDeclared(key) && (!device.IsDownloadDue || device.SynchronizedKeys.Contains(key) || !device.HasDownloaded && key != "Tour")) device.ChangedKeys.Add(key);
         }
 
@@ -204,8 +205,11 @@ public sealed class RandomCloudSyncTests
             _ = KestryInternetReachability.Instance;
             WebHosts.Fallback = Respond;
             DataServerClient.IsOffline = true;              // uses the installed configuration as if the server had sent it
-            UserDataManager.SaveString("CloudSaveId", "user");
-            UserDataManager.SaveString(KestryUserData.PrivateIdKey, "private");
+            if (!isRestored)                                // otherwise, the backup has contained these IDs
+            {
+                UserDataManager.SaveString("CloudSaveId", "user");
+                UserDataManager.SaveString(KestryUserData.PrivateIdKey, "private");
+            }
             var saving = new CloudSaving();
             saving.Initialize(static () => { }, static () => Assert.Fail("CloudKeys not found"));
             CoreServices.Set<ICloudSaving>(saving);
@@ -240,7 +244,7 @@ public sealed class RandomCloudSyncTests
 
         private void Download(string table, Dictionary<string, int> values)
         {
-            foreach (var key in keys.Where(key => key is "Chair" or "Tour" == (table == "Room") && IsDeclared(key) && !device.ChangedKeys.Contains(key)))
+            foreach (var key in keys.Where(key => (key is "Chair" or "Tour") == (table == "Room") && IsDeclared(key) && !device.ChangedKeys.Contains(key)))
             {
                 int? own = device.Values.GetValueOrDefault(key), inCloud = values.TryGetValue(key, out int value) ? value : null;
                 if (inCloud > own || own is null)
