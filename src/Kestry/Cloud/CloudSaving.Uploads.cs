@@ -150,7 +150,7 @@ public sealed partial class CloudSaving
 
     // ---- Full upload ----
 
-    /// <summary>Uploads this device's data instead of downloading the data of the service.</summary>
+    /// <summary>Uploads this device's data with the next batch, instead of downloading the data of the service.</summary>
     /// <param name="sendExistingLocalData">Has no effect: keys without a local value are never uploaded.</param>
     /// <param name="sendExistingRemoteData">If true, only uploads keys for which the service already has a value. Not used by this app.</param>
     public void ForceSyncLocalData(bool sendExistingLocalData, bool sendExistingRemoteData)
@@ -158,18 +158,17 @@ public sealed partial class CloudSaving
         _logger.Log($"Forcing a sync of local data to the cloud. sendExistingLocalData: {sendExistingLocalData} sendExistingRemoteData: {sendExistingRemoteData}");
         foreach (var table in _tables)
         {
-            if (!sendExistingRemoteData) UploadAll(table, static _ => true);
-            else CloudRequest.Read(_configuration.TargetUrl, PublicId, table, received => UploadAll(table, key => received.ContainsKey(key.KeyName)), error =>
+            if (!sendExistingRemoteData) MarkForUpload(table, static _ => true);
+            else CloudRequest.Read(_configuration.TargetUrl, PublicId, table, received => MarkForUpload(table, key => received.ContainsKey(key.KeyName)), error =>
             {
                 Tracewell.LogError(LogTag, $"-CloudSaving- An error has occurred when reading data from table: {table.TableName} during the force sync process. Syncing all local data. Error: {error.ErrorMessage}");
-                UploadAll(table, static _ => true);
+                MarkForUpload(table, static _ => true);
             });
         }
     }
 
-    private void UploadAll(TableKey table, Predicate<KeyValue> condition)
+    private void MarkForUpload(TableKey table, Predicate<KeyValue> condition)
     {
         foreach (var key in table.SaveKeys.FindAll(key => !key.IsWildcard && key.CanBeUploaded && IsSaved(key) && condition(key))) MarkForUpload(key);
-        SendChangedValues();
     }
 }

@@ -268,6 +268,8 @@ public sealed partial class CloudSaving : ICloudSaving
         _readingData = false;
         _readRetry.Reset();
         CompleteRead();
+        // The player may have saved further values after the download of their table.
+        foreach (var table in _tables) MarkForUpload(table, static key => StateOf(key) == SyncState.NeverSynchronized);
         var handlers = _readComplete;
         _readComplete = null;
         Guard.Raise(handlers);

@@ -57,6 +57,7 @@ public sealed class RandomCloudSyncTests
     [InlineData("Stars = 500; 9 frames; backup restored on 1; 1 frames; 503 (1); 9 frames")]
     [InlineData("9 frames; new version on 0; 1 frames; 503 (1); 9 frames")]
     [InlineData("5 frames; Tour = 7; backup restored on 1; Tour = 6")]
+    [InlineData("1 frames; new version on 0; 2 frames; Stars = 0; 25 frames; refused (99); device 0; Stars = 17; backup restored on 1; Stars = 21")]        // a change between the downloads of two tables
     [InlineData("Coins = 3; 8 frames; new device 0; Coins = 0; new device 1")]
     public void Latest_changes_reach_all_devices_in_known_sequences(string steps) => Assert.Null(FindError([.. steps.Split("; ")]));
 
@@ -261,6 +262,8 @@ public sealed class RandomCloudSyncTests
             }
             if (table != "Room") return;                        // not the last table
             (device.HasDownloaded, device.IsDownloadDue) = (true, false);
+            // What the player has saved since the download of the first table is uploaded.
+            device.ChangedKeys.UnionWith(keys.Where(key => IsDeclared(key) && device.Values.GetValueOrDefault(key) is not null && !device.SynchronizedKeys.Contains(key) && !values.ContainsKey(key)));
         }
 
         /// <summary>Lets each device synchronize twice without errors, then a new one. Compares their values, and returns null if all are right.</summary>
