@@ -99,12 +99,12 @@ public sealed partial class CloudSaving
 
     public void SendChangedValues()
     {
-        if (_changedKeys.Count == 0) return;
         if (!_isUserValidated)
         {
             Validate();                                         // continues with the upload
             return;
         }
+        if (_changedKeys.Count == 0) return;
         // Wait for a download in progress: it may contain older values, which would overwrite the ones that are uploaded now.
         if (_readingData || !_isInternetReachable)
         {

@@ -465,6 +465,19 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal((expected, expected is null), (result, problem is not null));
     }
 
+    /// <summary>The configuration that allows new IDs may arrive after that of cloud saving. The same is true for a parent's consent.</summary>
+    [Fact]
+    public void User_is_validated_as_soon_as_an_ID_may_be_assigned()
+    {
+        DeclareKeys("""{"KeyName": "Level", "CancelRead": false}""");
+        content.Write("cloud/Configs/CloudSaving.json", """{"Enabled": true, "DistributeNewIDs": true, "Url": "http://cloud.example/"}""");
+        Start(publicId: "");
+        SaveManager.Instance.Save("Level", 2);
+        SaveManager.Instance.Overrides["com.kestry.saving.cloud.CloudSavingActive"] = 1;
+        play.StepFor(31);
+        Assert.Equal(["validate", "update Level=2"], service.Requests);
+    }
+
     [Fact]
     public void Empty_validation_response_means_an_unknown_user()
     {
