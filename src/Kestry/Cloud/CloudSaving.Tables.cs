@@ -90,7 +90,10 @@ public sealed partial class CloudSaving
         else if (onDevice is not null || inCloud is not null)
             switch (CloudMerge.Choose(onDevice, inCloud, StateOf(key)))
             {
-                case Survivor.OnDevice: MarkForUpload(key); break;
+                case Survivor.OnDevice:
+                    key.Value = inCloud;                            // otherwise, saving the same value again would cancel the upload
+                    MarkForUpload(key);
+                    break;
                 case Survivor.Both: SetSynchronized(key, onDevice!); break;
                 case Survivor.InCloud:
                     SetSynchronized(key, inCloud!);                 // before the value is saved, so that it doesn't count as a change

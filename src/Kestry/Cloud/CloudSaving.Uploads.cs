@@ -169,6 +169,10 @@ public sealed partial class CloudSaving
 
     private void MarkForUpload(TableKey table, Predicate<KeyValue> condition)
     {
-        foreach (var key in table.SaveKeys.FindAll(key => !key.IsWildcard && key.CanBeUploaded && IsSaved(key) && condition(key))) MarkForUpload(key);
+        foreach (var key in table.SaveKeys.FindAll(key => !key.IsWildcard && key.CanBeUploaded && IsSaved(key) && condition(key)))
+        {
+            key.Value = null;                                   // otherwise, saving the same value again would cancel the upload
+            MarkForUpload(key);
+        }
     }
 }

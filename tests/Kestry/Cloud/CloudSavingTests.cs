@@ -275,6 +275,20 @@ public sealed class CloudSavingTests : IDisposable
     }
 
     [Fact]
+    public void Higher_number_is_uploaded_even_if_the_app_saves_it_again_after_the_download()
+    {
+        Start();
+        SaveManager.Instance.Save("Level", 20);
+        service.Store("Level", "INT", 4);
+        DeclareKeys(Keys + """, {"KeyName": "Level"}""");
+        service.FailingOperation = "read";
+        Restart().ReadComplete += static () => SaveManager.Instance.Save("Level", 20);
+        service.FailingOperation = null;
+        play.StepFor(30);
+        Assert.Equal("update Level=20", service.Requests[^1]);
+    }
+
+    [Fact]
     public void App_update_replaces_neither_text_if_another_device_has_changed_it()
     {
         Start();
