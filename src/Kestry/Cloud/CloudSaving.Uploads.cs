@@ -67,7 +67,7 @@ public sealed partial class CloudSaving
 
     private void SetSynchronized(KeyValue key, string value)
     {
-        key.Value = value;
+        (key.Value, key.ForceSend) = (value, false);
         _changedKeys.Remove(key);
         SetSent(key, true);
     }

@@ -19,7 +19,7 @@ public sealed class KeyValue
     [Authored] public string Type { get; set => field = value?.ToUpperInvariant()!; } = Int;
     public object? Value { get; set; }
     [Authored] public bool IsEncrypted { get; set; }
-    /// <summary>Uploads the value even if it seems unchanged.</summary>
+    /// <summary>Uploads the next value that is saved, even if it seems unchanged.</summary>
     [Authored] public bool ForceSend { get; set; }
     /// <summary>
     /// If true, and this key changes before the initial download, the value on this device takes precedence over the cloud. Set it to false for counters that must

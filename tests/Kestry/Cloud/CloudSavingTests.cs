@@ -493,6 +493,16 @@ public sealed class CloudSavingTests : IDisposable
     }
 
     [Fact]
+    public void Forced_upload_does_not_return_a_value_that_was_just_downloaded()
+    {
+        DeclareKeys("""{"KeyName": "Level", "ForceSend": true}""");
+        service.Store("Level", "INT", 4);
+        Start();
+        play.StepFor(21);
+        Assert.Equal(["validate", "read"], service.Requests);
+    }
+
+    [Fact]
     public void Empty_validation_response_means_an_unknown_user()
     {
         service.Id = "";
