@@ -22,8 +22,8 @@ public sealed class KeyValue
     /// <summary>Uploads the next value that is saved, even if it seems unchanged.</summary>
     [Authored] public bool ForceSend { get; set; }
     /// <summary>
-    /// If true, and this key changes before the initial download, the value on this device takes precedence over the cloud. Set it to false for counters that must
-    /// never fall back to a lower number, and for keys that the app saves by itself.
+    /// If true, a value that changes before the initial download replaces the one in the cloud. If false, the higher number survives, so set this to false for
+    /// counters, and for flags that the app saves by itself. A text replaces the one in the cloud either way.
     /// </summary>
     [Authored] public bool CancelRead { get; set; } = true;
     /// <summary>Only the account service uses this property. This app sets it to false for each value that it uploads, and never reads it.</summary>
