@@ -214,6 +214,12 @@ public sealed class RandomCloudSyncTests
             var saving = new CloudSaving();
             saving.Initialize(static () => { }, static () => Assert.Fail("CloudKeys not found"));
             CoreServices.Set<ICloudSaving>(saving);
+            // Apps often save all their values again, even if they have not changed.
+            saving.ReadComplete += static () =>
+            {
+                foreach (var key in keys)
+                    if (ValueOf(key) is { } value) SaveManager.Instance.Save(key, value);
+            };
         }
 
         private HostResponse? Respond(HostRequest call)
