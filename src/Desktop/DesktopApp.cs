@@ -15,7 +15,7 @@ namespace Desktop;
 /// </code></example>
 public sealed class DesktopApp
 {
-    private const int RepeatWindow = 1000;                  // milliseconds; an exception that repeats sooner is not printed again
+    private const int RepeatWindow = 1000;                  // milliseconds; a message that repeats sooner is not printed again
 
     private static readonly CommandLineOption[] options =
     [
@@ -30,7 +30,7 @@ public sealed class DesktopApp
     ];
 
     private readonly LogFile logFile = new();
-    private readonly Dictionary<string, long> lastExceptionTimes = [];
+    private readonly Dictionary<string, (long LastTime, int Count)> repeats = [];
     private readonly Assembly[] assemblies;
     private readonly CommandLine commandLine;
 
@@ -54,23 +54,25 @@ public sealed class DesktopApp
 
     private void WriteLog(string text, string trace, LogKind kind)
     {
-        if (kind == LogKind.Debug || kind == LogKind.Exception && IsRepeated(trace)) return;
+        if (kind == LogKind.Debug) return;
+        int count = CountRepeats(kind == LogKind.Exception ? trace : text);
+        if (count > 2) return;
         // The first line of an exception's trace only repeats the message, so it is left out.
         int traceStart = kind == LogKind.Exception ? trace.IndexOf('\n') : -1;
-        var line = $"{kind}: {text}{(traceStart < 0 ? "" : trace[traceStart..])}";
+        var line = $"{kind}: {text}{(count == 2 ? " (repeated; not logged again while this continues)" : traceStart < 0 ? "" : trace[traceStart..])}";
         logFile.Write(line);
         Console.Error.WriteLine(line);
     }
 
-    /// <summary>Returns whether the same exception was logged less than a second ago. Printing it again would hide the messages that show the cause.</summary>
-    private bool IsRepeated(string trace)
+    /// <summary>Returns how often a message was logged in a row, with less than a second in between. Printing it each time would hide the messages that show the cause.</summary>
+    private int CountRepeats(string message)
     {
         long now = Environment.TickCount64;
-        lock (lastExceptionTimes)
+        lock (repeats)
         {
-            bool isRepeated = lastExceptionTimes.TryGetValue(trace, out long last) && now - last < RepeatWindow;
-            lastExceptionTimes[trace] = now;
-            return isRepeated;
+            var (last, count) = repeats.GetValueOrDefault(message);
+            repeats[message] = (now, count = now - last < RepeatWindow ? count + 1 : 1);
+            return count;
         }
     }
 
