@@ -117,7 +117,7 @@ public sealed class DesktopApp
         if (commandLine.Find("--fetch") is { } contentPath) Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
         App.UrlOpener = Browser.Open;
         Play(window, instance);
-        logFile.Write("The program was closed normally");
+        logFile.Write("The program was closed normally", isEnd: true);
     }
 
     /// <summary>Ends the program with a message if the user has asked for help or has made a mistake.</summary>
@@ -164,7 +164,7 @@ public sealed class DesktopApp
         window.CloseButtonClicked += App.Close;
         if (instance.CanSave) Scribe.Delayed += StartupError.ShowNotSaving;         // otherwise, the user has already seen this message
         Window.SessionEnding += App.SaveNow;
-        Window.SessionEnding += () => logFile.Write("The user's session ended");
+        Window.SessionEnding += () => logFile.Write("The user's session ended", isEnd: true);
         while (!App.HasQuit)
         {
             float seconds = window.WaitForFrame();

@@ -12,8 +12,10 @@ internal sealed class LogFile
 {
     public const string Name = "Log.txt", PreviousName = "Log-previous.txt";
 
-    /// <summary>In characters, for each start. Without a limit, an error that is logged in each frame would fill the disk. A longer file is replaced at the next start.</summary>
+    /// <summary>In bytes. A longer file is replaced at the next start.</summary>
     private const int MaxLength = 1_000_000;
+    /// <summary>In characters, for each start. So many errors fill neither the disk nor the file, and the log of a crash is still there after the next few starts.</summary>
+    private const int MaxStartLength = MaxLength / 5;
 
     private readonly StringBuilder unwritten = new();
     private string? folder, path;
@@ -38,14 +40,16 @@ internal sealed class LogFile
     }
 
     /// <summary>Adds a line. If that fails, for example because the disk is full, the line is written together with the next one.</summary>
-    /// <param name="isCrash">True to write the line even if the log is already too long.</param>
-    public void Write(string line, bool isCrash = false)
+    /// <param name="isEnd">True if the line tells how the program ends. It is written even if the log is already too long.</param>
+    public void Write(string line, bool isEnd = false)
     {
         lock (unwritten)
         {
-            if (length > MaxLength && !isCrash) return;
+            bool wasTooLong = length > MaxStartLength;
+            if (wasTooLong && !isEnd) return;
             unwritten.Append(line).Append('\n');
             length += line.Length;
+            if (!wasTooLong && length > MaxStartLength) unwritten.Append("The log is too long. Only the end of the program is still logged.\n");
             Flush();
         }
     }
@@ -54,7 +58,7 @@ internal sealed class LogFile
     public void WriteCrash(object exception)
     {
         if (path is null) Open(App.UserFolder);
-        Write($"Unhandled exception: {exception}", isCrash: true);
+        Write($"Unhandled exception: {exception}", isEnd: true);
     }
 
     private void Flush()

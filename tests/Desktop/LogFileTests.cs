@@ -27,6 +27,19 @@ public sealed class LogFileTests : IDisposable
     }
 
     [Fact]
+    public void Log_of_a_crash_is_kept_if_the_next_four_starts_log_many_errors()
+    {
+        for (int start = 0; start < 5; start++)
+        {
+            var log = new LogFile();
+            log.Open(folder.Path);
+            if (start == 0) log.WriteCrash(new InvalidOperationException("the crash"));
+            else for (int i = 0; i < 200; i++) log.Write(new('x', 10_000));
+        }
+        Assert.Contains("the crash", string.Concat(Directory.GetFiles(folder.Path).Select(File.ReadAllText)));
+    }
+
+    [Fact]
     public void Log_lines_are_written_later_if_the_disk_was_full()
     {
         var log = new LogFile();
@@ -47,8 +60,8 @@ public sealed class LogFileTests : IDisposable
         log.Open(folder.Path);
         for (int i = 0; i < 200; i++) log.Write(new('x', 10_000));
         log.WriteCrash(new InvalidOperationException("the crash"));
-        Assert.InRange(new FileInfo(Path.Combine(folder.Path, LogFile.Name)).Length, 1_000_000, 1_100_000);
-        Assert.EndsWith("the crash\n", Read(LogFile.Name));
+        Assert.InRange(new FileInfo(Path.Combine(folder.Path, LogFile.Name)).Length, 200_000, 220_000);
+        Assert.Matches("xxx\nThe log is too long[^\n]+\n[^\n]+the crash\n$", Read(LogFile.Name));
     }
 
     [Theory]
