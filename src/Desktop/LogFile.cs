@@ -59,6 +59,9 @@ internal sealed class LogFile
     {
         if (path is null) Open(App.UserFolder);
         Write($"Unhandled exception: {exception}", isEnd: true);
+        // No later line will repeat a failed attempt, for example because a virus scanner is just reading the file.
+        lock (unwritten)
+            for (int tries = 1; unwritten.Length > 0 && tries < 50; tries++, SafeFile.Pause()) Flush();
     }
 
     private void Flush()

@@ -54,6 +54,17 @@ public sealed class LogFileTests : IDisposable
     }
 
     [Fact]
+    public void Crash_is_logged_although_another_program_has_locked_the_file()
+    {
+        var log = new LogFile();
+        log.Open(folder.Path);
+        var scanner = new FileStream(Path.Combine(folder.Path, LogFile.Name), FileMode.OpenOrCreate, FileAccess.Read, FileShare.None);
+        using var end = new System.Threading.Timer(_ => scanner.Dispose(), null, 200, System.Threading.Timeout.Infinite);
+        log.WriteCrash(new InvalidOperationException("the crash"));
+        Assert.EndsWith("the crash\n", Read(LogFile.Name));
+    }
+
+    [Fact]
     public void Error_in_each_frame_does_not_fill_the_disk_and_a_later_crash_is_still_logged()
     {
         var log = new LogFile();
