@@ -30,7 +30,7 @@ internal sealed class LogFile
     {
         lock (unwritten)
         {
-            (this.folder, path) = (folder, Path.Combine(folder, Name));
+            (this.folder, path) = (Path.TrimEndingDirectorySeparator(folder), Path.Combine(folder, Name));
             Try(() => SingleInstance.CreateFolder(folder));
             var file = new FileInfo(path);
             if (file is { Exists: true, Length: > MaxLength }) Try(() => file.MoveTo(Path.Combine(folder, PreviousName), overwrite: true));
