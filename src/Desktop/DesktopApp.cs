@@ -45,7 +45,7 @@ public sealed class DesktopApp
         this.assemblies = [typeof(StartHooks).Assembly, App.Program, .. assemblies];
         // The shortcuts of families may still have the old form of this option.
         commandLine = new([.. arguments.Select(static argument => argument.StartsWith("player=", StringComparison.Ordinal) ? "--save-folder" + argument["player".Length..] : argument)], options);
-        logFile.Write($"{App.ProductName} {App.Version}, {RuntimeInformation.OSDescription}, started {Clock.UtcNow:u}");
+        logFile.Write($"{App.ProductName} {App.Version}, {RuntimeInformation.OSDescription}");
         Log.Written += WriteLog;
         AppDomain.CurrentDomain.UnhandledException += (_, error) => logFile.WriteCrash(error.ExceptionObject);
         // A quotation mark at the end is left over if a quoted path on Windows ends with a backslash.

@@ -39,7 +39,7 @@ internal sealed class LogFile
         }
     }
 
-    /// <summary>Adds a line. If that fails, for example because the disk is full, the line is written together with the next one.</summary>
+    /// <summary>Adds a line with the time. If that fails, for example because the disk is full, the line is written together with the next one.</summary>
     /// <param name="isEnd">True if the line tells how the program ends. It is written even if the log is already too long.</param>
     public void Write(string line, bool isEnd = false)
     {
@@ -47,7 +47,7 @@ internal sealed class LogFile
         {
             bool wasTooLong = length > MaxStartLength;
             if (wasTooLong && !isEnd) return;
-            unwritten.Append(line).Append('\n');
+            unwritten.Append($"{Clock.UtcNow:u} {line}\n");
             length += line.Length;
             if (!wasTooLong && length > MaxStartLength) unwritten.Append("The log is too long. Only the end of the program is still logged.\n");
             Flush();

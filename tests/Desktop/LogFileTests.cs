@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Text.RegularExpressions;
 
 namespace Desktop.Tests;
 
@@ -8,7 +9,8 @@ public sealed class LogFileTests : IDisposable
 
     public void Dispose() => folder.Dispose();
 
-    private string Read(string name) => File.ReadAllText(Path.Combine(folder.Path, name));
+    /// <summary>Returns a log without the times at the beginning of its lines.</summary>
+    private string Read(string name) => Regex.Replace(File.ReadAllText(Path.Combine(folder.Path, name)), @"^\d{4}-\d\d-\d\d \d\d:\d\d:\d\dZ ", "", RegexOptions.Multiline);
 
     /// <summary>Families often start the program several times after a crash before they send its log.</summary>
     [Fact]
