@@ -90,7 +90,8 @@ public sealed class DesktopApp
         logFile.Open(App.UserFolder);
         if (!Files.AreWhole)
         {
-            Log.Error($"Content files are missing or incomplete: {string.Join(", ", Files.FindMissing().Take(10).DefaultIfEmpty("all"))}");
+            string[] missing = [.. Files.FindMissing().DefaultIfEmpty("Files.txt and others")];      // without Files.txt, the others are unknown
+            Log.Error($"Content files are missing or incomplete: {string.Join(", ", missing.Take(10))}{(missing.Length > 10 ? $" and {missing.Length - 10} others" : "")}");
             StartupError.ShowAndExit(StartupError.UnpackFirst);
         }
         using var instance = SingleInstance.Begin(App.UserFolder);
