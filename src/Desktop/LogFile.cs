@@ -69,8 +69,8 @@ internal sealed class LogFile
         if (path is not null && Try(() => File.AppendAllText(path, WithoutNames(unwritten.ToString())))) unwritten.Clear();
     }
 
-    /// <summary>Parents often name the folder after their child if they choose it themselves.</summary>
-    private string WithoutNames(string text) => UserNames.Replace(text.Replace(folder!, "(player's folder)"), "~");
+    /// <summary>Parents often name folders after their child if they choose them themselves.</summary>
+    private string WithoutNames(string text) => UserNames.Replace(text.Replace(folder!, "(player's folder)").Replace(AppContext.BaseDirectory, "(program's folder)/"), "~");
 
     /// <summary>Returns false if the file or the disk can't be used.</summary>
     private static bool Try(Action change)

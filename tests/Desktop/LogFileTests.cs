@@ -83,12 +83,13 @@ public sealed class LogFileTests : IDisposable
     [InlineData("/media/{0}", "/media/~")]
     [InlineData("{1}/files/Gifts.json cannot be written", "(player's folder)/files/Gifts.json cannot be written")]
     [InlineData("Access to the path '{1}' is denied", "Access to the path '(player's folder)' is denied")]
+    [InlineData("{2}content/beach/Models/Hut.glb is missing", "(program's folder)/content/beach/Models/Hut.glb is missing")]
     [InlineData("no path to {0}, /{0}2 and /games/{0}.txt", "no path to {0}, /{0}2 and /games/{0}.txt")]
     public void Names_of_the_user_and_the_player_are_removed_from_paths(string line, string expected)
     {
         var anna = Path.Combine(folder.Path, "Anna");
         var log = new LogFile();
-        log.Write(string.Format(line, Environment.UserName, anna));
+        log.Write(string.Format(line, Environment.UserName, anna, AppContext.BaseDirectory));
         log.Open(anna + "/");                                // as in a shortcut that names the folder with a slash at its end
         Assert.Equal(string.Format(expected, Environment.UserName) + "\n", Read("Anna/" + LogFile.Name));
     }
