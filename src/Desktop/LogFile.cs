@@ -14,7 +14,7 @@ internal sealed class LogFile
 
     /// <summary>In bytes. A longer file is replaced at the next start.</summary>
     private const int MaxLength = 1_000_000;
-    /// <summary>In characters, for each start. So many errors fill neither the disk nor the file, and the log of a crash is still there after the next few starts.</summary>
+    /// <summary>In characters, for each start. Without it, errors that are logged in each frame would fill the disk, and later starts would replace the log of a crash.</summary>
     private const int MaxStartLength = MaxLength / 5;
 
     private readonly StringBuilder unwritten = new();
