@@ -220,7 +220,13 @@ public static class App
     {
         bool isAsking = false;
         if (!IsPaused) Guard.Run(() => isAsking = QuitQuestion?.Invoke() ?? false);      // a question in a minimised window would not be seen
-        if (!isAsking) Quit();
+        if (isAsking)
+        {
+            // Saves what is only saved when the game is paused: the computer may be switched off while the question is open.
+            SetPaused(true);
+            SetPaused(false);
+        }
+        else Quit();
     }
 
     /// <summary>

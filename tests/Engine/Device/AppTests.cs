@@ -43,6 +43,27 @@ public sealed class AppTests
         }
     }
 
+    private sealed class Painting : Component
+    {
+        protected override void OnPaused(bool paused)
+        {
+            if (paused) Scribe.Write(Path.Combine(App.PersistentFolder, Name), [1], SafeFile.Write);
+        }
+    }
+
+    /// <summary>The computer may be switched off while the question is open.</summary>
+    [Fact]
+    public void Game_is_saved_before_the_player_answers_whether_to_quit()
+    {
+        using var play = new Play();
+        Objects.New("Painting").Add<Painting>();
+        App.QuitQuestion = static () => true;
+        App.Close();
+        play.Step();
+        Assert.True(File.Exists(Path.Combine(App.PersistentFolder, "Painting")));
+        Assert.False(App.IsPaused || App.IsQuitting);
+    }
+
     [Fact]
     public void Starting_is_raised_before_and_Started_after_loading_the_first_scene()
     {
