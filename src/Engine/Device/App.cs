@@ -99,6 +99,9 @@ public static class App
         }
     }
 
+    /// <summary>True if the folder with the player's data was there, but is missing now, for example because a memory stick was removed.</summary>
+    internal static bool IsDataMissing => isDeviceIdKept && !Directory.Exists(PersistentFolder);
+
     private static string? ReadDeviceId() =>
         SafeFile.ReadWithBackup(DeviceIdFile, static bytes => Guid.TryParseExact(Encoding.UTF8.GetString(bytes).Trim(), "N", out var id) ? id.ToString("N") : null);
 

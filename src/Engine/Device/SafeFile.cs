@@ -48,7 +48,15 @@ public static class SafeFile
     }
 
     /// <summary>Returns whether the file or its backup exists, or will exist after the pending writes of the <see cref="Scribe"/>.</summary>
-    public static bool Exists(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes is not null : File.Exists(path) || File.Exists(path + BackupSuffix);
+    public static bool Exists(string path)
+    {
+        if (Scribe.HasPendingWrite(path, out var bytes)) return bytes is not null;
+        bool exists = IsOnDisk(path);
+        Scribe.SetUnread(path, !exists && App.IsDataMissing);
+        return exists;
+    }
+
+    internal static bool IsOnDisk(string path) => File.Exists(path) || File.Exists(path + BackupSuffix);
 
     public static void Delete(string path)
     {

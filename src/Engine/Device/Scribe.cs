@@ -27,6 +27,8 @@ public static class Scribe
 
     /// <summary>The oldest write is first. Each write stays in the list until it has succeeded, so that <see cref="HasPendingWrite"/> finds its data.</summary>
     private static readonly List<PendingWrite> pending = [];
+    /// <summary>Files that could not be found because the whole folder was missing. When the folder is back, they may contain data that was never read.</summary>
+    private static readonly HashSet<string> unread = [];
     private static readonly Lock diskLock = new();
     private static bool isWriting, isDiskFull;
     private static double? retryTime, waitingSince;
@@ -44,6 +46,7 @@ public static class Scribe
     {
         savers.Clear();
         pending.Clear();
+        unread.Clear();
         (nextSaveTime, isWriting, retryTime, waitingSince, DiskFull, Delayed) = (0, false, null, null, null, null);
     };
 
@@ -76,6 +79,14 @@ public static class Scribe
         lock (pending) last = pending.FindLast(write => write.Path == path);
         bytes = last?.Bytes?.Value;                         // outside the lock: another thread may be serializing the data and need the lock to finish
         return last is not null;
+    }
+
+    /// <summary>Protects a file from being overwritten until it has been looked for again.</summary>
+    internal static void SetUnread(string path, bool isUnread)
+    {
+        lock (pending)
+            if (isUnread) unread.Add(path);
+            else unread.Remove(path);
     }
 
     /// <summary>Blocks until everything is written. If writes fail, they are repeated, but only for about a second.</summary>
@@ -166,7 +177,7 @@ public static class Scribe
             while (hasSpace && Next(failed) is { } write)
                 try
                 {
-                    write.Method(write.Path, write.Bytes?.Value);
+                    if (MayChange(write.Path)) write.Method(write.Path, write.Bytes?.Value);
                     Remove(write);
                 }
                 catch (Exception e) when (e is IOException or UnauthorizedAccessException)
@@ -185,6 +196,16 @@ public static class Scribe
         isDiskFull = !hasSpace;
         lock (pending) isWriting &= hasSpace;               // if the disk is full, the loop has ended before Next could reset isWriting
         return failed.Count == 0;
+    }
+
+    /// <summary>Returns false for a file with data that was never read. Otherwise, the defaults that were used instead would replace this data.</summary>
+    private static bool MayChange(string path)
+    {
+        bool isUnread;
+        lock (pending) isUnread = unread.Contains(path);
+        if (isUnread && SafeFile.IsOnDisk(path)) return false;
+        SetUnread(path, false);
+        return true;
     }
 
     private static PendingWrite? Next(HashSet<PendingWrite> failed)

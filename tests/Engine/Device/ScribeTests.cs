@@ -112,6 +112,30 @@ public sealed class ScribeTests
         Assert.Contains(play.LogLines, static line => line.Contains("Coins cannot be written"));
     }
 
+    /// <summary>For example, the player comes to the room while the memory stick is removed, and finds it without the furniture.</summary>
+    [Fact]
+    public void File_that_was_missing_with_its_folder_is_not_overwritten_when_the_folder_is_back()
+    {
+        using var play = new Play();
+        Assert.NotEmpty(App.DeviceId);
+        Write("Toys", 1);
+        play.StepFor(1);
+        var elsewhere = App.UserFolder + "-unplugged";
+        Directory.Move(App.UserFolder, elsewhere);
+        Assert.False(SafeFile.Exists(PathOf("Toys")) || SafeFile.Exists(PathOf("Coins")));
+        Write("Toys", 2);
+        Write("Coins", 2);
+        Directory.Move(elsewhere, App.UserFolder);
+        play.StepFor(2);
+        Assert.Equal((1, 2), (File.ReadAllBytes(PathOf("Toys"))[0], File.ReadAllBytes(PathOf("Coins"))[0]));
+
+        Assert.True(SafeFile.Exists(PathOf("Toys")));        // the player comes to the room again
+        Write("Toys", 3);
+        Write("Coins", 3);
+        play.StepFor(1);
+        Assert.Equal((3, 3), (File.ReadAllBytes(PathOf("Toys"))[0], File.ReadAllBytes(PathOf("Coins"))[0]));
+    }
+
     [Theory, InlineData("deleted"), InlineData("write-protected"), InlineData("hanging"), InlineData("locked for a moment")]
     public void Delay_of_half_a_minute_is_reported_once(string folder)
     {
