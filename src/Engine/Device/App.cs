@@ -77,7 +77,7 @@ public static class App
 
     /// <summary>
     /// True if the player's data was deleted or replaced while the program is running, for example by a second instance that was started after the deletion. Saving
-    /// would then mix the data of both.
+    /// would then mix the data of both. Also true if the folder was missing at the start, and now contains another game.
     /// </summary>
     internal static bool IsDataReplaced
     {
@@ -86,7 +86,7 @@ public static class App
             try
             {
                 // If only the ID was lost, but not the other files, KeepDeviceId restores it.
-                return isDeviceIdKept && (ReadDeviceId() is { } id ? id != deviceId : Directory.GetFiles(PersistentFolder).Length == 0);
+                return deviceId is not null && deviceIdError is null && (ReadDeviceId() is { } id ? id != deviceId : isDeviceIdKept && Directory.GetFiles(PersistentFolder).Length == 0);
             }
             catch (DirectoryNotFoundException)
             {

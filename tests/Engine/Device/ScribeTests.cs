@@ -136,6 +136,26 @@ public sealed class ScribeTests
         Assert.Equal((3, 3), (File.ReadAllBytes(PathOf("Toys"))[0], File.ReadAllBytes(PathOf("Coins"))[0]));
     }
 
+    /// <summary>For example, the game is started before the memory stick with the saved game is inserted.</summary>
+    [Fact]
+    public void Saved_game_that_appears_after_the_start_is_not_overwritten()
+    {
+        using var play = new Play();
+        Assert.NotEmpty(App.DeviceId);
+        Write("Toys", 1);
+        play.Restart();
+        var elsewhere = App.UserFolder + "-unplugged";
+        Directory.Move(App.UserFolder, elsewhere);
+        File.WriteAllText(App.UserFolder, "");               // keeps the folder from being created
+        Assert.NotEmpty(App.DeviceId);
+        Write("Toys", 2);
+        play.StepFor(2);
+        File.Delete(App.UserFolder);
+        Directory.Move(elsewhere, App.UserFolder);
+        play.StepFor(2);
+        Assert.Equal([1], File.ReadAllBytes(PathOf("Toys")));
+    }
+
     [Theory, InlineData("deleted"), InlineData("write-protected"), InlineData("hanging"), InlineData("locked for a moment")]
     public void Delay_of_half_a_minute_is_reported_once(string folder)
     {
