@@ -277,7 +277,8 @@ public static class App
 
     private static void ClearData()
     {
-        foreach (var folder in (string[])[PersistentFolder, CacheFolder]) Directory.Delete(folder, recursive: true);
+        foreach (var folder in (string[])[PersistentFolder, CacheFolder])
+            if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
     }
 
     internal static void Start(Action wakeFirstScene)

@@ -156,6 +156,17 @@ public sealed class ScribeTests
         Assert.Equal([1], File.ReadAllBytes(PathOf("Toys")));
     }
 
+    [Theory, InlineData("files"), InlineData("Cache")]
+    public void All_data_is_deleted_even_if_one_folder_is_already_missing(string missing)
+    {
+        using var play = new Play();
+        foreach (var folder in (string[])[App.PersistentFolder, App.CacheFolder]) File.WriteAllText(Path.Combine(folder, "Toys"), "");
+        Directory.Delete(Path.Combine(App.UserFolder, missing), recursive: true);
+        App.QuitAndClearData();
+        play.Step();
+        Assert.Empty(Directory.GetFileSystemEntries(App.UserFolder));
+    }
+
     [Theory, InlineData("deleted"), InlineData("write-protected"), InlineData("hanging"), InlineData("locked for a moment")]
     public void Delay_of_half_a_minute_is_reported_once(string folder)
     {
