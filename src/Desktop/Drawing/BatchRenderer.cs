@@ -64,7 +64,7 @@ internal sealed unsafe class BatchRenderer
     {
         (Programs.ShadingQuality, Programs.HasLamps) = (quality.Shading, lamps.Choose(default));
         return Programs.Compile(ProgramSource.Depth) || Programs.Compile(ProgramSource.SkinnedDepth) || Programs.Compile(ProgramSource.FadingDepth)
-            || quality.HasPostProcessing && (Programs.Compile(ProgramSource.Sharp) || Programs.Compile(BlurFor(Display.Main.RenderingSize.Y)))
+            || quality.HasPostProcessing && (Programs.Compile(ProgramSource.Sharp) || Programs.Compile(BlurFor(Display.Main.RenderingSize.X)))
             || quality.WoolShells > 0 && (Programs.Compile(ProgramSource.Wool) || Programs.Compile(ProgramSource.TexturedWool))
             || Programs.CompileNext();
     }
@@ -162,7 +162,7 @@ internal sealed unsafe class BatchRenderer
         if (blur <= 0) DrawBand(SharpProgram, 0, 1);
         else
         {
-            var blurred = Programs.Of(BlurFor(source.Height));
+            var blurred = Programs.Of(BlurFor(source.Width));
             DrawBand(blurred, 0, blurBelow);
             DrawBand(SharpProgram, blurBelow, blurAbove);
             DrawBand(blurred, blurAbove, 1);
@@ -184,8 +184,8 @@ internal sealed unsafe class BatchRenderer
         }
     }
 
-    /// <summary>In a large image, the blur is many pixels wide. With too few samples, each edge would be visible several times.</summary>
-    private static ProgramSource BlurFor(float height) => height > 1200 ? ProgramSource.FinelyBlurred : ProgramSource.Blurred;
+    /// <summary>In a wide image, the blur is many pixels wide. With too few samples, each edge would be visible several times.</summary>
+    private static ProgramSource BlurFor(float width) => width > 2000 ? ProgramSource.FinelyBlurred : ProgramSource.Blurred;
 
     /// <summary>Draws a texture over the whole current target, unless <paramref name="transform"/> moves or scales it.</summary>
     public void Fill(uint texture, Material material, in Matrix4x4 transform)
