@@ -63,8 +63,9 @@ internal sealed unsafe class BatchRenderer
     public bool CompileNext(in QualityLevel quality)
     {
         (Programs.ShadingQuality, Programs.HasLamps) = (quality.Shading, lamps.Choose(default));
+        // On a wide screen, both programs for the blur are needed, because DynamicResolution can make the image narrower. Compiling one then would delay a frame.
         return Programs.Compile(ProgramSource.Depth) || Programs.Compile(ProgramSource.SkinnedDepth) || Programs.Compile(ProgramSource.FadingDepth)
-            || quality.HasPostProcessing && (Programs.Compile(ProgramSource.Sharp) || Programs.Compile(BlurFor(Display.Main.RenderingSize.X)))
+            || quality.HasPostProcessing && (Programs.Compile(ProgramSource.Sharp) || Programs.Compile(ProgramSource.Blurred) || Programs.Compile(BlurFor(Display.Main.RenderingSize.X)))
             || quality.WoolShells > 0 && (Programs.Compile(ProgramSource.Wool) || Programs.Compile(ProgramSource.TexturedWool))
             || Programs.CompileNext();
     }
