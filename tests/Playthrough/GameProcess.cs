@@ -398,8 +398,16 @@ internal sealed class GameProcess : IDisposable
     public void AnswerShirts(bool isRight)
     {
         AwaitStill("Shirt1");
+        int shirt = 0;
+        // The game may choose another question and shuffle the shirts while they are read. Then none of them fits.
+        Await(() => (shirt = FindShirt(isRight)) > 0, "No shirt fits the question");
+        Tap("Shirt" + shirt);
+    }
+
+    private int FindShirt(bool isRight)
+    {
         var wantedShirt = ReadText("End")!.Split(' ')[^1].TrimEnd('.').Replace("aeroplane", "airplane");
-        Tap("Shirt" + Enumerable.Range(1, 9).First(i => ReadText($"Shirt{i}/Badge")!.EndsWith(wantedShirt, StringComparison.OrdinalIgnoreCase) == isRight));
+        return Enumerable.Range(1, 9).FirstOrDefault(i => ReadText($"Shirt{i}/Badge")!.EndsWith(wantedShirt, StringComparison.OrdinalIgnoreCase) == isRight);
     }
 
     public void PressKey(string key) => display.PressKey(key);
