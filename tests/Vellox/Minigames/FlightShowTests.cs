@@ -59,6 +59,22 @@ public sealed class FlightShowTests : IDisposable
         Assert.True(IsAtStar);
     }
 
+    /// <summary>Children start to tap while the narrator is still explaining the show, and don't stop when she answers.</summary>
+    [Fact]
+    public void Repeated_taps_on_a_missing_figure_explain_once_how_to_earn_it()
+    {
+        StepOnTheStar();
+        var voiceovers = new List<string>();
+        VoiceoverManager.VoiceoverStarted += voiceover => { if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.Name); };  // also raised for ignored voiceovers
+        Assert.True(VoiceoverManager.Instance.IsPlaying);
+        for (int tap = 0; tap < 12; tap++)
+        {
+            _play.Tap("Upper5");
+            _play.StepFor(0.7f);
+        }
+        Assert.Equal(["VO_IDEA_SHIMMERS"], voiceovers);
+    }
+
     [Fact]
     public void Chosen_character_watches_the_show_and_hops_when_a_figure_succeeds()
     {

@@ -95,6 +95,13 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         pending.OnIgnore += onIgnore;
     }
 
+    /// <summary>Plays a voiceover only if no other one is playing. Use this for an explanation that players request by tapping something.</summary>
+    /// <remarks><see cref="Play"/> starts the cooldown even if the voiceover is ignored. The next taps would then have no effect.</remarks>
+    public void PlayIfSilent(VoiceoverResource? resource)
+    {
+        if (!IsPlaying) Play(resource);
+    }
+
     /// <summary>True if the voiceover is playing, queued, or waiting for its delay. Fast enough to be called in every frame.</summary>
     public bool IsPlayingOrQueued(VoiceoverResource resource)
     {

@@ -180,8 +180,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         Tweens.Kill(_giftVisual!.Transform, complete: true);
         _giftVisual.Transform.PunchRotation(new(0, 0, 14), 0.6f, 5);
         PlaySFX(_sfxUnearned);
-        // During another voiceover, this one would be ignored, and could not be played for a while either.
-        if (!VoiceoverManager.IsInstanceNull && !VoiceoverManager.Instance.IsPlaying) VoiceoverManager.Instance.Play(_howToEarn);
+        VoiceoverManager.Instance.PlayIfSilent(_howToEarn);
     }
 
     private static void PlaySFX(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);

@@ -161,7 +161,7 @@ public sealed class MoveTrayItem : Component
         else if (_dent is { Object.ActiveSelf: true } dent)
         {
             if (_shake is not { IsAlive: true }) _shake = dent.Transform.PunchRotation(new(0, 0, 14), 0.5f, vibrato: 5);
-            VoiceoverManager.Instance.Play(_lockedVoiceover);
+            VoiceoverManager.Instance.PlayIfSilent(_lockedVoiceover);
         }
     }
 }
