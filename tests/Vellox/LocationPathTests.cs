@@ -1,6 +1,7 @@
 using Kestry.Proxies;
 using Kestry.Splines;
 using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Minigames.Bubbles;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Skills;
 using Kestry.Vellox.Stages;
@@ -191,6 +192,38 @@ public sealed class LocationPathTests
                     foreach (var exit in exits)
                         if (GetDistance(route, exit.Transform.Position) < exit.StartVolume.Range) caught.Add($"{exit.Name} on the path from {from} to {to}");
         }
+        Assert.Empty(caught);
+    }
+
+    /// <summary>
+    /// A bubble machine starts when a character stops on the ring in front of it. This must not happen to players who are going somewhere else, such as to an
+    /// object that only one of the layouts contains.
+    /// </summary>
+    [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
+    public void Paths_within_a_location_avoid_the_rings_of_bubble_machines(string location)
+    {
+        using var play = new Play();
+        play.StartIn(location);
+        var layouts = Layouts.LoadAll(play, location);
+        Layouts.LoadAllProxies(play);
+        var ways = Objects.Find("Ways")!.Transform;
+        var starts = GetChildren(ways, "SpawnPoints").Concat(GetChildren(ways, "Stroll")).Select(static spot => spot.Position).ToArray();
+        Vector3[] spots =
+        [
+            .. starts, .. GetChildren(ways, "WaysOut").Select(static exit => exit.Position), .. layouts.Select(static prop => prop.Transform.Position), .. QuestGivers.In(location).Select(static giver => giver.Spot),
+            .. Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!).Select(static item => item.ItemSpawnPosition)
+        ];
+        var walker = Objects.New("Walker").Add<Navigator>();
+        play.Step();
+
+        var (route, caught) = (new NavigationPath(), new HashSet<string>());
+        foreach (var ring in Objects.FindActive<BubbleMakerProximityHotspot>())
+            foreach (var from in starts)
+            {
+                walker.Warp(from);
+                foreach (var to in spots)
+                    if (to != from && walker.ComputePath(to, route) && Math.Min(GetDistance(route, ring.Transform.Position), Vector3.Distance(to, ring.Transform.Position)) < ring.EnterVolume.Range) caught.Add($"path to {to}");
+            }
         Assert.Empty(caught);
     }
 
