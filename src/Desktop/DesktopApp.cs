@@ -15,7 +15,7 @@ namespace Desktop;
 /// </code></example>
 public sealed class DesktopApp
 {
-    private const int RepeatWindow = 1000;                  // milliseconds; a message that repeats sooner is not printed again
+    private const int RepeatWindow = 1000;                  // milliseconds; if a message repeats sooner, it is only printed twice
 
     private static readonly CommandLineOption[] options =
     [
@@ -57,9 +57,9 @@ public sealed class DesktopApp
         if (kind == LogKind.Debug) return;
         int count = CountRepeats(kind == LogKind.Exception ? trace : text);
         if (count > 2) return;
-        // The first line of an exception's trace only repeats the message, so it is left out.
-        int traceStart = kind == LogKind.Exception ? trace.IndexOf('\n') : -1;
-        var line = $"{kind}: {text}{(count == 2 ? " (repeated; not logged again while this continues)" : traceStart < 0 ? "" : trace[traceStart..])}";
+        var line = $"{kind}: {text}";
+        if (count == 2) line += " (repeated; not logged again while this continues)";
+        else if (kind == LogKind.Exception && trace.IndexOf('\n') is >= 0 and var end) line += trace[end..];       // the first line of the trace only repeats the message
         logFile.Write(line);
         Console.Error.WriteLine(line);
     }

@@ -69,7 +69,7 @@ internal sealed class LogFile
         if (path is not null && Try(() => File.AppendAllText(path, WithoutNames(unwritten.ToString())))) unwritten.Clear();
     }
 
-    /// <summary>Parents often name folders after their child if they choose them themselves.</summary>
+    /// <summary>Removes the user's name, and the path of the player's folder, which parents often name after their child.</summary>
     private string WithoutNames(string text) => UserNames.Replace(text.Replace(folder!, "(player's folder)").Replace(AppContext.BaseDirectory, "(program's folder)/"), "~");
 
     /// <summary>Returns false if the file or the disk can't be used.</summary>

@@ -130,7 +130,7 @@ internal sealed unsafe class Window : IDisposable
 
     private static void EndWithOldDriver()
     {
-        Log.Warning($"There is no OpenGL 3.3: {SDL_GetError()}");
+        Log.Warning($"OpenGL is missing or too old: {SDL_GetError()}");
         StartupError.ShowAndExit(StartupError.OldDriver);
     }
 

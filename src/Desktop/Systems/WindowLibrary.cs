@@ -12,7 +12,7 @@ internal static class WindowLibrary
         if (SDL_WasInit(SDL_InitFlags.SDL_INIT_EVENTS) != 0) return;
         SDL_SetHint(SDL_HINT_APP_NAME, App.ProductName);
         SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1"u8);    // DesktopApp handles them
-        SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"u8);     // Window decides that
+        SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"u8);     // Window.CloseButtonClicked is raised instead
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"u8);
         SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"u8);      // a click that brings the window to the front also counts in the game
         // By default, each touch would also be reported as a mouse click, and each tap of a pen as a touch and as a click.
