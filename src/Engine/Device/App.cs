@@ -132,7 +132,7 @@ public static class App
     public static string CacheFolder => cacheFolder ??= CreateFolder("Cache");
 
     /// <summary>Creates a folder if necessary. If that fails, as on a full disk, the game continues without saving.</summary>
-    /// <remarks>Only called once for each folder, because a network drive may need long for it.</remarks>
+    /// <remarks>Only called once for each folder, because this can take long on a network drive.</remarks>
     private static string CreateFolder(string name)
     {
         var folder = Path.GetFullPath(Path.Combine(UserFolder, name));
@@ -213,8 +213,8 @@ public static class App
     }
 
     /// <summary>
-    /// Asks the player whether to quit when the close button of the window is clicked. Returns false if the app should quit without a question. If null, it always
-    /// does.
+    /// Asks the player whether to quit when the close button of the window is clicked. Returns false if the app should quit without a question. If this property is
+    /// null, the close button quits the app immediately.
     /// </summary>
     public static Func<bool>? QuitQuestion { get; set; }
 

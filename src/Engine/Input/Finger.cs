@@ -31,7 +31,7 @@ internal sealed class Finger(int id, Vector2 position)
     /// <summary>True if the system has taken over the touch, for example for a gesture of its own.</summary>
     public bool IsCanceled => LiftTime == double.NegativeInfinity;
 
-    /// <summary>Returns whether the finger was lifted more than this many seconds ago. Always true if it was cancelled.</summary>
+    /// <summary>Returns whether the finger was lifted more than this many seconds ago. With 0, returns whether it is lifted now. Always true if it was cancelled.</summary>
     /// <remarks>Ignores the duration of the latest frame, because a finger that lands in this frame may have touched the screen at its beginning.</remarks>
     public bool HasLeftFor(double seconds) => seconds == 0 ? IsLifted : Clock.UnscaledTime - Clock.UnscaledDelta > LiftTime + seconds;
 

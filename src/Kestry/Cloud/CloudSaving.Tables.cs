@@ -11,8 +11,8 @@ public sealed partial class CloudSaving
     /// <summary>Copies of the tables in <see cref="CloudKeys"/>, because the originals must not be changed.</summary>
     private TableKey[] _tables = [];
     /// <summary>
-    /// True after an update of the app has declared more keys, or corrected their types, and if this device has values that were never synchronized. Other devices
-    /// may already have uploaded theirs, so the download is repeated.
+    /// True after an update of the app has declared more keys, or corrected their types. Also true if this device has values that were never synchronized. Other
+    /// devices may already have uploaded theirs, so the download is repeated.
     /// </summary>
     private bool _hasNewKeys;
 

@@ -95,7 +95,7 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
         foreach (var proxy in graph.Items)
         {
             if (IsMissing(proxy) || proxy.IsProbeExempt) continue;
-            int expected = proxy.HasFailed ? 0 : 1;
+            int expected = proxy.HasFailed ? 0 : 1;          // loading screens must not wait for an object that can't be loaded
             var (isWantedLoaded, isWantedActive) = GetRequest(probes, graph, source, proxy);
             if (isWantedActive)
             {
