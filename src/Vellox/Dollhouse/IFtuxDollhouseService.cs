@@ -20,10 +20,9 @@ public interface IFtuxDollhouseService
     /// <summary>Sets the targets for the pointers that show the player what to do.</summary>
     void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform);
 
-    /// <summary>Registers a prop that has just been loaded, in case the tutorial needs it. Always returns true.</summary>
-    bool AddProp(string tag, EditModePropProxy proxy, EditModeProp prop);
-    /// <summary>Registers a prop again after it has been reloaded. Returns false if the tutorial does not need a prop with this tag.</summary>
-    bool UpdateProp(string tag, EditModePropProxy proxy, EditModeProp prop);
+    /// <summary>Prepares a prop for the tutorial. Call this each time it has been loaded, because the new object needs the same settings and event handlers.</summary>
+    /// <param name="tag">One of the <see cref="FtuxDollhouseTags"/>.</param>
+    void RegisterProp(string tag, EditModeProp prop);
 
     // ---- Player actions ----
 
@@ -32,7 +31,7 @@ public interface IFtuxDollhouseService
     /// <summary>Call when the player has taken a piece of furniture out of its tray, and is still dragging it.</summary>
     void AddSpawnedFurniture(EditModeProp prop);
     void OnTextureTabOpened();
-    /// <summary>Call when the player has opened the tray with the furniture again, after that with the paints.</summary>
+    /// <summary>Call when the player has returned from the tray with the paints to that with the furniture.</summary>
     void OnFurnitureTabOpened();
     void OnTexturePainted();
 }

@@ -39,8 +39,7 @@ public sealed class FtuxDollhousePropLoadingMonitor : Component
     private void TryReportToFtux()
     {
         if (_proxy?.Prop is not { } prop || prop == _reportedProp || CoreServices.Get<IFtuxDollhouseService>() is not { } tutorial) return;
-        if (_reportedProp is null) tutorial.AddProp(_tag, _proxy, prop);
-        else tutorial.UpdateProp(_tag, _proxy, prop);
+        tutorial.RegisterProp(_tag, prop);
         _reportedProp = prop;
     }
 }

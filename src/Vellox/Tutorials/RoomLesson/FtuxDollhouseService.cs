@@ -84,18 +84,9 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     public void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform) =>
         (_trayCentreTransform, _trayDragTransform, _editButtonTransform, _textureTabTransform) = (trayCenterTransform, trayDragTransform, editButtonTransform, textureTabTransform);
 
-    public bool AddProp(string tag, EditModePropProxy proxy, EditModeProp prop)
+    public void RegisterProp(string tag, EditModeProp prop)
     {
-        UpdateProp(tag, proxy, prop);
-        return true;
-    }
-
-    /// <remarks>
-    /// Prepares a prop for the tutorial. Call this again when the prop has been reloaded, because the new object needs the same settings and event handlers.
-    /// </remarks>
-    public bool UpdateProp(string tag, EditModePropProxy proxy, EditModeProp prop)
-    {
-        if (IsFtuxCompleted) return false;
+        if (IsFtuxCompleted) return;
         if (tag == FtuxDollhouseTags.FtuxDollhouseTansy.Value && prop is FurniturePlacementAnimatedProp tansy)
         {
             _tansyProp = tansy;
@@ -109,8 +100,6 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
             _seatProp = prop;
             prop.SetDraggableTouchBlocked(true);
         }
-        else return false;
-        return true;
     }
 
     public void Initialize()
