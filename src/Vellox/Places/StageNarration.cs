@@ -109,7 +109,7 @@ public sealed class StageNarration : Narration
         if (IsStageShown && !IsTutorialRunning) SayNow(NameOf("FRIEND", character.ID));
     }
 
-    /// <summary>Names the location that the player has chosen on the map. Needed if it is part of this stage, like the flight show, because no stage is loaded then.</summary>
+    /// <summary>Names the location that the player has chosen on the map. Needed for a location within this stage, such as the flight show, because no stage is loaded then.</summary>
     /// <remarks>Not heard if the player travels to another stage, whose narrator names the location.</remarks>
     public void Announce(ELocationID location) => SayLater(NameOf("PLACE", location.Value));
 

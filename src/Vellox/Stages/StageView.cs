@@ -17,7 +17,7 @@ public class StageView : Theatre.StageView
 
     /// <summary>In metres. A character that is closer to its destination continues to walk when the stage is visible again.</summary>
     /// <remarks>Otherwise, it would keep standing right in front of a seat, for example. Taps on the seat would then hit the character.</remarks>
-    private const float MaxLastSteps = 1;
+    private const float MaxRemainingDistance = 1;
 
     private int _framesCovered = FramesToPause;
 
@@ -41,7 +41,7 @@ public class StageView : Theatre.StageView
 
     // ---- Pausing while another view covers the stage ----
 
-    /// <summary>Pauses the looping sounds of the stage, such as the clock of a quest, whose time also stands still.</summary>
+    /// <summary>Pauses the looping sounds of the stage, such as the clock of a timed quest, because the quest is paused, too.</summary>
     public override void LoseFocus(Dictionary<string, object?>? parameters)
     {
         AudioPause.Request(this, Sounds.Loops);
@@ -89,7 +89,7 @@ public class StageView : Theatre.StageView
     {
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();
         if (CharacterUtilities.ActiveNavigator is not { } navigator) return;
-        if (navigator.Agent is { HasPath: true, RemainingDistance: < MaxLastSteps } agent) agent.IsStopped = true;
+        if (navigator.Agent is { HasPath: true, RemainingDistance: < MaxRemainingDistance } agent) agent.IsStopped = true;
         else navigator.Stop();
         navigator.Agent?.Velocity = Vector3.Zero;
     }

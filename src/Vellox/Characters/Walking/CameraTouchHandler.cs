@@ -27,7 +27,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float SkyDistance = 40;
     /// <summary>A finger that has moved this far leads the character. As a fraction of the screen height.</summary>
     private const float MinLeadDistance = 0.06f;
-    private const float MaxTapDuration = 0.7f;              // seconds; if a touch ends sooner, the character still walks all the way to it
+    private const float MinDurationToStop = 0.7f;           // seconds; the character stops at the end of a longer touch, and otherwise walks all the way to it
     private const float MaxLandingTime = 0.15f;             // seconds between the first and the last finger of a hand that touches the screen
 
     [Authored] private Camera? _camera = null;
@@ -148,7 +148,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (!IsLeading(touch)) return;
         if (ActiveNavigator is { } navigator)
         {
-            if (Clock.Time - _touchStartTime >= MaxTapDuration) StopCharacter();
+            if (Clock.Time - _touchStartTime >= MinDurationToStop) StopCharacter();
             else
             {
                 if (FindGround(touch.Position, isHeld: false) is { } point) MoveTarget(navigator, point, isMoving: false);

@@ -21,7 +21,7 @@ public sealed class ExitGate : Component
     protected override void OnEnabled() => s_all.Add(this);
     protected override void OnDisabled() => s_all.Remove(this);
 
-    /// <summary>Returns where a touch on something at this position leads, if that is in an exit or in its gate. Otherwise null.</summary>
+    /// <summary>Returns where a touch leads that hits something at this position. Null if the position is neither in an exit nor in its gate.</summary>
     public static Vector3? FindAt(Vector3 position)
     {
         foreach (var exit in s_all)
@@ -40,7 +40,7 @@ public sealed class ExitGate : Component
         return null;
     }
 
-    /// <summary>Returns where a touch leads that hits the gate of an exit, or something behind the gate. Null if there is no gate.</summary>
+    /// <summary>Returns where a touch leads that hits the gate of an exit, or something behind the gate. Null if the touch hits no gate.</summary>
     /// <param name="maxDistance">Distance from the camera to the touched object. A gate behind this object is not touched.</param>
     public static Vector3? FindTouched(Ray touch, float maxDistance)
     {

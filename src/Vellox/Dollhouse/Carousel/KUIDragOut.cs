@@ -45,7 +45,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     public void OnPointerDown(PointerEvent e)
     {
         _heldOut.Remove(e.PointerId);
-        Input.AllowSkips(e.PointerId, inTaps: true);        // or the player would take out a second item
+        Input.AllowSkips(e.PointerId, inTaps: true);        // otherwise, a finger that skips would take out a second item
         if (_dragByHolding)
         {
             CancelHoldTimer();                              // another finger may already have started the timer on this tile

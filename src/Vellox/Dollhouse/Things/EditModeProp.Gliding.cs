@@ -21,11 +21,10 @@ public partial class EditModeProp
     {
         if (Camera.Main is not { } camera) return;
         Vector3 before = camera.ScreenToWorld(_last.Position), expected = camera.ScreenToWorld(_last.Position + new Vector3(_finger - _last.Finger, 0));
-        if (!_last.IsHeld)
-        {
-            if (!_isFromTray) GlideFrom(expected);           // catches up with the finger
-        }
-        else if (Vector3.Distance(expected, Transform.Position) > MinJump + MaxSlope * Vector3.Distance(before, expected) || Maths.Angle(_last.Rotation, Transform.Rotation) > 1) GlideFrom(expected);
+        bool hasJumped = _last.IsHeld
+            ? Vector3.Distance(expected, Transform.Position) > MinJump + MaxSlope * Vector3.Distance(before, expected) || Maths.Angle(_last.Rotation, Transform.Rotation) > 1
+            : !_isFromTray;                                  // a prop that was just picked up catches up with the finger
+        if (hasJumped) GlideFrom(expected);
     }
 
     /// <summary>Lets the models of the prop, and of everything on it, glide from a position to the current one.</summary>

@@ -131,7 +131,7 @@ public sealed class PosterInteractable : Prop
     private void React()
     {
         if (_isInteractable && !IsGraffitied) SprayPoster(useFX: true);
-        else base.OnTouchBegan(default);                     // the template adds the reactions
+        else base.OnTouchBegan(default);                     // raises TouchBegan, to which other components of the template react
     }
 
     /// <summary>Colours the poster, and raises <see cref="Tapped"/> even if it was not tapped.</summary>

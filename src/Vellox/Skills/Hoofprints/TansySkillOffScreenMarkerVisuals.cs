@@ -17,7 +17,7 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
 
     private float _secondsUntilAbort, _secondsUntilChange;
 
-    /// <summary>The remaining time of the mission itself, which stands still while another view covers the stage.</summary>
+    /// <summary>Seconds until the mission is abandoned. The mission pauses this countdown while another view covers the stage.</summary>
     private float AbandoningTimeLeft => (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) as SkillMission)?.AbandoningTimeLeft ?? 0;
 
     protected override void OnEnabled()

@@ -13,12 +13,12 @@ public sealed class QuitConfirmation : IConfirmationDialog
     /// <summary>Parameter of the dialog: true if the door in it quits the game, and doesn't lead to the landing page.</summary>
     internal const string QuitsGame = "QUITS_GAME";
 
-    private const double SeriesTime = 1;                    // seconds; a click on the close button that follows sooner repeats the last one, because small children often click twice
+    private const double SeriesTime = 1;                    // seconds; a click on the close button that follows the last one sooner is ignored, because small children often click twice
     private const float MaxDelay = 2;                       // seconds until the question has to be open; otherwise, the game quits, because something may hang
 
-    private static double lastClick = double.NegativeInfinity;
+    private static double s_lastClick = double.NegativeInfinity;
 
-    static QuitConfirmation() => Statics.Resetting += static () => lastClick = double.NegativeInfinity;
+    static QuitConfirmation() => Statics.Resetting += static () => s_lastClick = double.NegativeInfinity;
 
     public void Show() => FlowManager.Instance.TriggerAction(Action);
 
@@ -28,8 +28,8 @@ public sealed class QuitConfirmation : IConfirmationDialog
     /// </summary>
     public static bool AskToCloseWindow()
     {
-        bool isRepeated = Clock.UnscaledTime < lastClick + SeriesTime;
-        lastClick = Clock.UnscaledTime;
+        bool isRepeated = Clock.UnscaledTime < s_lastClick + SeriesTime;
+        s_lastClick = Clock.UnscaledTime;
         if (isRepeated) return true;
         if (FlowManager.IsInstanceNull || FlowManager.Instance.IsViewOnTheStack(QuitPrompt) || CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return false;
         FlowManager.Instance.StartTask(AskOrQuit());
@@ -45,7 +45,7 @@ public sealed class QuitConfirmation : IConfirmationDialog
     }
 }
 
-/// <summary>Leaves a stage for the landing page, or quits the game if the landing page is already open.</summary>
+/// <summary>Leaves a stage for the landing page. Quits the game if the landing page is already open, or if the close button of the window has opened the dialog.</summary>
 public sealed class LeaveButtonEffect : KUIButtonEffect
 {
     private const string LandingPage = "LANDING_PAGE", LandingPageAction = "GO_TO_LANDING_PAGE";
