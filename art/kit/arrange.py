@@ -109,9 +109,8 @@ def write_navigation(folder, location, plan):
             hotspot["_spawnPointTag"] = f"{destination}TownAccessSpawnPoint"
         if reach := plan["waysOut"][destination].get("reach"):
             hotspot["_startVolume"] = {"type": "SphereBoundingVolume", "_radius": reach}
-        gate = {":ExitGate": {"_gate": plan["waysOut"][destination]["gate"]}}
         marks = {"_offScreenMarkerAssetReference": f"Marks/Way{destination}", "_onScreenMarkerAssetReference": f"Marks/At{destination}"}
-        return {"template": "Places/WayOut", "set": {**gate, ":StageHotspot": hotspot, "News:MarkerTarget": marks}}
+        return {"template": "Places/WayOut", "set": {":ExitGate": {"_gate": plan["waysOut"][destination]["gate"]}, ":StageHotspot": hotspot, "News:MarkerTarget": marks}}
 
     def numbered(name, key):
         places = [spot if isinstance(spot, dict) else {"at": [spot[0], 0, spot[1]]} for spot in plan[key]]

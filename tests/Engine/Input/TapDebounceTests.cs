@@ -103,7 +103,7 @@ public sealed class TapDebounceTests : IDisposable
             stage.Hand.Drag(here, here + new Vector2(0, 100));
             stage.Hand.Lift();
             Assert.InRange(rows.Position.Y - previous, 50, 150);
-            stage.Play.StepFor(0.15f);                      // if a finger landed sooner, it would have skipped
+            stage.Play.StepFor(0.15f);                      // a finger that landed sooner would continue the last drag
         }
     }
 

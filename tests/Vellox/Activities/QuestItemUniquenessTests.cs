@@ -10,7 +10,7 @@ public sealed partial class QuestItemUniquenessTests
 {
     private const float ViewRadius = 7;                      // metres from an item to the edge of the screen
 
-    /// <summary>What stands on the scenery, if its name doesn't tell.</summary>
+    /// <summary>Names of scenery objects, and what is a part of them although their names don't contain it.</summary>
     private static readonly Dictionary<string, string> parts = new() { ["CafeCoral1"] = "Teapot", ["CafeTeal1"] = "Teapot" };
 
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]

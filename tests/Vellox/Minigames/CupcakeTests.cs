@@ -58,7 +58,7 @@ public sealed class CupcakeTests : IDisposable
 
         play.StepFor(TrailDuration * 0.6f, 0.1f);
         play.OpenMap();
-        play.StepFor(TrailDuration, 0.1f);                  // the trail waits
+        play.StepFor(TrailDuration, 0.1f);                  // the time of the trail is paused
         play.Tap("Back");
         play.AwaitView("SaltmereBay_Stage");
         var first = Character;

@@ -266,7 +266,7 @@ public sealed class HoofprintTests : IDisposable
         Assert.Equal(first, Trail.GetCheckpointPosition(0));
     }
 
-    /// <summary>The mission also waits meanwhile.</summary>
+    /// <summary>The prompt also pauses the mission.</summary>
     [Fact]
     public void Return_marker_is_still_visible_after_the_quit_prompt()
     {
