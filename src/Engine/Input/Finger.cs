@@ -6,7 +6,9 @@ namespace Engine;
 /// </remarks>
 internal sealed class Finger(int id, Vector2 position)
 {
-    private const double RollTime = 0.1;                     // seconds; the longest movement of a finger or a palm that rolls while it is lifted
+    // Seconds.
+    private const double RollTime = 0.1;                     // the longest movement of a finger or a palm that rolls while it is lifted
+    private const double StopTime = 0.05;                    // a finger that has not moved for longer has stopped; some screens report a new position only in every other frame
     // Relative to the height of the screen.
     private const float MinMovement = 0.05f;                 // a resting finger also trembles
     private const float SlideSpeed = 0.02f;                  // per second; a resting hand slowly slides away
@@ -28,6 +30,8 @@ internal sealed class Finger(int id, Vector2 position)
     /// <summary>Null while the finger is on the screen.</summary>
     public double? LiftTime { get; private set; }
     public bool IsLifted => LiftTime is not null;
+    /// <summary>False if the finger had stopped before it was lifted. Then it was lifted on purpose, and the next finger that lands farther away is another one.</summary>
+    public bool WasLiftedMoving => LiftTime <= RestStart + StopTime;
     /// <summary>True if the system has taken over the touch, for example for a gesture of its own.</summary>
     public bool IsCanceled => LiftTime == double.NegativeInfinity;
 

@@ -48,9 +48,8 @@ internal sealed partial class HandTracker
             // After a tap, the next finger that lands begins another one. But a whole hand that stays on the screen often shifts right after it has tapped.
             if (!IsPlaying && !IsResting && !(IsWhole && IsOnScreen)) return null;
             bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && hasBegunOnControl);          // after a tap on a tile, the other hand may tap the next tile
-            float distance = mayBeFar ? SkipDistance : ShiftDistance;
             foreach (var finger in Fingers)
-                if (finger.IsLifted && !finger.HasLeftFor(ShiftTime) && finger.IsNear(landed.Position, distance)) return finger;
+                if (finger.IsLifted && !finger.HasLeftFor(ShiftTime) && finger.IsNear(landed.Position, mayBeFar && finger.WasLiftedMoving ? SkipDistance : ShiftDistance)) return finger;
             return null;
         }
 

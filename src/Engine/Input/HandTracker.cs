@@ -5,8 +5,7 @@ namespace Engine;
 /// Small children slap the screen with the whole hand, rest one hand on it while the other one plays, and hold a tablet with a thumb on the screen. So each hand has
 /// one of three states. A gripping thumb is one that lands at the edge while the other hand drags or leads something.
 /// <code>
-///   lands beside a resting hand,     lands anywhere else       lands on the ground as a gripping thumb
-///   or on an object as a gripping thumb
+///   lands beside a resting hand      lands anywhere else       lands on the ground as a gripping thumb
 ///              ▼                            ▼                                          ▼
 ///           Waiting ── taps or moves ──► Playing ── touch has ended or was lost ──► Inactive
 ///                                           ▲                                          │
@@ -184,7 +183,7 @@ internal sealed partial class HandTracker
         }
         var added = new Hand(finger) { IsGripping = GripsTablet(finger) };
         if (hands.Exists(hand => hand.IsResting && hand.IsBeside(finger, FingerDistance))) added.State = HandState.Waiting;
-        else if (added.IsGripping) added.State = IsOnObject(finger.Position) ? HandState.Waiting : HandState.Inactive;         // may tap an object, but not the ground
+        else if (added.IsGripping && !IsOnObject(finger.Position)) added.State = HandState.Inactive;
         else Begin(added, finger, finger.Position);
         hands.Add(added);
     }

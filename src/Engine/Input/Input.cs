@@ -74,8 +74,8 @@ public static class Input
     /// </param>
     public static void AllowSkips(int touchId, bool inTaps = false) => hands.AllowSkips(touchId, inTaps);
 
-    /// <summary>Returns whether a touch is the tap of a thumb at the edge of the screen, while a finger of the other hand drags or leads something.</summary>
-    /// <remarks>The thumb belongs to a hand that holds the tablet. So it may tap objects, but must not lead a character.</remarks>
+    /// <summary>Returns whether a touch is that of a thumb at the edge of the screen, while a finger of the other hand drags or leads something.</summary>
+    /// <remarks>The thumb belongs to a hand that holds the tablet. So it may touch objects, but must not lead a character.</remarks>
     public static bool IsGripping(int touchId) => hands.IsGripping(touchId);
 
     /// <summary>Returns whether a touch continues although no finger is on the screen, because one may land again.</summary>
