@@ -558,7 +558,7 @@ def game_data(props):
         "waysOut": {
             "SaltmereBay": {
                 **spot(-22.6, -3.9, 215), "reach": 2.6,                 # reaches from the gate to the path behind it, so that a touch held at the edge also leads home
-                "gate": [[0.5, 1.4, -2.2, 3.8, 2.8, 0.8], [0.3, 0.2, 2, 2.6, 0.8, 8]]   # the gate and the planks
+                "gate": [[0.5, 1.4, -2.2, 3.8, 2.8, 0.8]]
             }
         },
         "lamps": [[x, z] for model, x, z, *_ in props if model == PROP + "lantern"],

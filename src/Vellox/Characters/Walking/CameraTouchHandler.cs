@@ -227,9 +227,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         var groundBelowObject = FindGroundBelow(touched);
         Vector3? touchedGround = groundBelowObject ?? (IsGround(touched) || Physics.Raycast(ray, out hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? hit.Point : null);
         if (touchedGround is { } point && Navigation.Nearest(point, MaxMeshDistance, Navigation.AllAreas, out var reachable)) return EdgeClearance.Apply(point, reachable.Point);
-        if (ExitGate.FindTouched(ray, touched?.Distance ?? float.PositiveInfinity) is { } gate) return gate;
+        if (groundBelowObject is null && ExitGate.FindTouched(ray, touched?.Distance ?? float.PositiveInfinity) is { } gate) return gate;
         var ground = FindGroundBefore(touchedGround) ?? FindNearestGround(groundBelowObject ?? FindTouchedPosition(screenPosition));
-        return ground is { } found && ExitGate.FindAt(found) is not null ? FindGroundBeforeExit(touchedGround ?? FindTouchedPosition(screenPosition)) : ground;
+        return ground is { } found && ExitGate.AnyCovers(found) ? FindGroundBeforeExit(touchedGround ?? FindTouchedPosition(screenPosition)) : ground;
     }
 
     private bool IsGround(Hit? touched) => touched is { } hit && _layerMask.Has(hit.Collider.Object.Layer);
@@ -269,7 +269,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private static Vector3? FindGroundOutsideExits(Vector3 from, Vector3 to)
     {
         for (var position = from; position != to; position = Maths.MoveTowards(position, to, GroundSearchStep))
-            if (Navigation.Nearest(position, GroundSearchStep, Navigation.AllAreas, out var ground) && ExitGate.FindAt(ground.Point) is null) return EdgeClearance.Apply(position, ground.Point);
+            if (Navigation.Nearest(position, GroundSearchStep, Navigation.AllAreas, out var ground) && !ExitGate.AnyCovers(ground.Point)) return EdgeClearance.Apply(position, ground.Point);
         return null;
     }
 

@@ -40,6 +40,16 @@ public sealed class ExitGate : Component
         return null;
     }
 
+    /// <summary>Returns whether a position on the ground is in any exit, or below its gate.</summary>
+    public static bool AnyCovers(Vector3 ground) => s_all.Exists(exit => exit.Covers(ground));
+
+    /// <summary>Returns whether a position on the ground is in this exit, or below its gate.</summary>
+    public bool Covers(Vector3 ground)
+    {
+        var localPosition = Transform.ToLocal(ground);
+        return HasGroundAt(ground) || Array.Exists(_gate, box => box.Contains(localPosition.WithY(box.Center.Y)));
+    }
+
     /// <summary>Returns where a touch leads that hits the gate of an exit, or something behind the gate. Null if the touch hits no gate.</summary>
     /// <param name="maxDistance">Distance from the camera to the touched object. A gate behind this object is not touched.</param>
     public static Vector3? FindTouched(Ray touch, float maxDistance)

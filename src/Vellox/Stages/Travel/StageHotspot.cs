@@ -81,11 +81,8 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     private static bool IsHeldTouchLeading => CharacterUtilities.ActiveNavigator is { Target.IsMoving: true };
 
-    /// <summary>
-    /// Returns whether the character's destination is in this exit. If not, the character only walks through it. A character that stands still has arrived at its
-    /// destination.
-    /// </summary>
-    private bool IsDestination => CharacterUtilities.ActiveNavigator?.Agent is not { } agent || (agent.Destination - Transform.Position).WithY(0).Length() < StartVolume.Range;
+    /// <summary>True if the character only walks through the exit, on its way to a destination that the player has tapped.</summary>
+    private bool IsPassingThrough => CharacterUtilities.ActiveNavigator?.Agent is { } agent && Get<ExitGate>() is { } gate && !gate.Covers(agent.Destination);
 
     /// <summary>
     /// If the character is already inside this exit, starts the journey when the player taps the exit or points at it with a held touch.
@@ -94,7 +91,8 @@ public sealed class StageHotspot : Hotspot, IStageExit
     protected override void Update()
     {
         if (_isCharacterLed) StartIfPointedAt();
-        else if (_isCharacterIgnored && StageVisibility.IsStageVisible && CharacterUtilities.ActiveNavigator is { Agent.HasPath: true } && IsDestination) OnStarted();
+        else if (_isCharacterIgnored && StageVisibility.IsStageVisible && CharacterUtilities.ActiveNavigator?.Agent is { HasPath: true } agent
+            && Vector3.Distance(agent.Destination, Transform.Position) < StartVolume.Range) OnStarted();
     }
 
     private void StartIfPointedAt()
@@ -127,7 +125,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
     protected override void OnStarted()
     {
         // Also ignore the character while the stage is not visible: it may take its last step into the exit when the player has already opened the map.
-        _isCharacterIgnored = !StageVisibility.IsStageVisible || !IsHeldTouchLeading && !IsDestination || CharacterUtilities.HasNotMovedYet;
+        _isCharacterIgnored = !StageVisibility.IsStageVisible || !IsHeldTouchLeading && IsPassingThrough || CharacterUtilities.HasNotMovedYet;
         if (_isCharacterIgnored) return;
         (_isCharacterLed, _pointingSeconds) = (IsHeldTouchLeading, 0);
         if (!_isCharacterLed) BeginJourney();
