@@ -3,7 +3,10 @@ using Kestry.Hotspots;
 namespace Kestry.Characters;
 
 /// <summary>Tells taps on an exit from those beside it. Only the former lead the player character into the exit.</summary>
-/// <remarks>A tap is on an exit if it hits something in it or in its gate, or if it hits something behind the gate that can't be reached, such as the sea.</remarks>
+/// <remarks>
+/// A tap is on an exit if it hits something in it or in its gate, or if it hits something behind the gate that can't be reached, such as the sea. Held touches ignore
+/// gates, because the finger may only be passing over them.
+/// </remarks>
 public sealed class ExitGate : Component
 {
     private const float Margin = 0.3f;                      // metres around the ground in the exit; small children don't hit it exactly

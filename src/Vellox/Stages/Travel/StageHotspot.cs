@@ -111,6 +111,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
     /// <summary>
     /// Returns whether a position is in this exit, or behind it as seen from the camera: a held touch on the gate of the exit may hit the ground there.
     /// </summary>
+    /// <remarks>Only for held touches, which ignore gates. For taps, see <see cref="ExitGate"/>.</remarks>
     private bool IsAtExit(Vector3 position)
     {
         var offset = (position - Transform.Position).WithY(0);
