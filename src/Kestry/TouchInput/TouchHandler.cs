@@ -36,6 +36,12 @@ public sealed class TouchHandler
     /// ground, as if it had just begun. Ignored if <see cref="IsWalkTarget"/> is true.
     /// </remarks>
     [Authored] public float? TapTimeout { get; set; }
+    /// <summary>True for an object that small children rub, such as a picture that they colour. Requires <see cref="TapTimeout"/>.</summary>
+    /// <remarks>
+    /// The handler then keeps a touch however far it moves, and loses it only when the finger has not moved over the object for <see cref="TapTimeout"/>: it
+    /// rests, or has left the object.
+    /// </remarks>
+    [Authored] public bool CanBeRubbed { get; set; }
     /// <summary>True if a tap on this object sends a character to it.</summary>
     /// <remarks>
     /// The camera follows the character, so a walk target can slide away from under the finger. A touch that ends beside it therefore still counts as a tap,
@@ -51,7 +57,7 @@ public sealed class TouchHandler
     /// <remarks>If <see cref="AssignedCamera"/> is null, this is the camera whose ray hit the object last, or the main camera before the first touch.</remarks>
     public Camera? EventCamera { get => AssignedCamera != null ? AssignedCamera : field != null ? field : Camera.Main; internal set; }
 
-    /// <summary>The touches that the handler has claimed, by ID. Each value is the state of the touch when it began.</summary>
+    /// <summary>The touches that the handler has claimed, by ID. Each value is the state of the touch when it began, or when it last rubbed the object.</summary>
     public Dictionary<int, TouchEvent> ClaimedTouches { get; } = [];
 
     public SceneObject? Owner => Delegate?.Owner;

@@ -15,6 +15,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public const float MaxTapDrift = 0.04f;
 
     private const float StillDistanceSquared = 1e-10f;
+    private const float MinRubDistance = 0.01f;              // as a fraction of the screen's height; a finger that rests moves less
     private const int QueryId = int.MinValue;                // ID of the simulated touch with which FindFirst looks for objects
     private const float MaxSlippedTapSeconds = 0.6f;         // a touch that slides off a walk target still counts as a tap until it has lasted this long
 
@@ -325,13 +326,23 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         {
             var handler = _activeTouchHandlers[i];
             if (handler is { TapTimeout: null, IsWalkTarget: false } || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var start)) continue;
-            bool hasMovedAway = Vector2.Distance(touch.Position, start.Position) >= MaxTapDrift * Display.Main.RenderingSize.Y;
+            float distance = Vector2.Distance(touch.Position, start.Position) / Display.Main.RenderingSize.Y;
+            if (handler.CanBeRubbed && distance >= MinRubDistance && IsAt(touch.Position, handler.Owner)) RestartTap(handler, touch);
+            bool hasMovedAway = distance >= MaxTapDrift && !handler.CanBeRubbed;
             double duration = Clock.UnscaledTime - _startTimes[touch.FingerId];
             if (handler.IsWalkTarget ? !hasMovedAway || duration < MaxSlippedTapSeconds : !hasMovedAway && duration < handler.TapTimeout) continue;
             EndClaim(i, touch with { Phase = TouchPhase.Canceled });
             isReleased = true;
         }
         if (isReleased && IsHandlingTouches) Offer(touch with { Phase = TouchPhase.Began }, TouchPriority.Low);
+    }
+
+    /// <summary>Measures the distance and duration of a touch from now on, because the finger is rubbing the object.</summary>
+    private void RestartTap(TouchHandler handler, TouchEvent touch)
+    {
+        handler.ClaimedTouches[touch.FingerId] = touch;
+        _startTimes[touch.FingerId] = Clock.UnscaledTime;
+        Input.AllowSkips(touch.FingerId);
     }
 
     /// <summary>Returns whether a handler accepts a touch. If it throws, the touch is cancelled, so that the handler can undo what it has begun.</summary>

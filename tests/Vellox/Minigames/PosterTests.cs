@@ -129,6 +129,39 @@ public sealed class PosterTests : IDisposable
         }
     }
 
+    /// <summary>If the character followed the finger, the view would follow the character, and the picture would slide away from under the finger.</summary>
+    /// <param name="strokeLength">As a fraction of the board's diagonal. Small children don't stop at the edges of the board.</param>
+    [Theory, InlineData(0.1f), InlineData(0.4f), InlineData(1)]
+    public void Rubbing_a_poster_colours_it_without_moving_the_character(float strokeLength)
+    {
+        var poster = Posters[2];
+        GoTo(poster);
+        var start = Character!.SceneObject!.Transform.Position;
+        var board = ScreenBounds.Of(poster.Transform.FindBelow("Sheet")!.Object)!.Value;
+        for (int i = 0; i < 3; i++)                          // the finger is lifted twice, to look at the picture
+        {
+            for (int frame = 0; frame < 90; frame++) play.Hand.Move(board.Middle + new Vector2(strokeLength * board.Size / 2 * MathF.Sin(frame / 5f), 0));
+            play.Hand.Lift();
+            play.StepFor(0.8f);
+        }
+        Assert.True(poster.IsGraffitied);
+        Assert.InRange(Vector3.Distance(start, Character.SceneObject.Transform.Position), 0, 0.1f);
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void Finger_that_leaves_a_poster_or_rests_on_it_leads_the_character(bool isLeaving)
+    {
+        var poster = Posters[2];
+        GoTo(poster);
+        var start = Character!.SceneObject!.Transform.Position;
+        var middle = Play.PointOf(poster.Transform.FindBelow("Sheet")!.Object);
+        var size = Display.Main.RenderingSize;
+        play.Hand.Drag(middle, isLeaving ? new Vector2(middle.X > size.X / 2 ? 0.25f : 0.75f, 0.4f) * size : middle, frames: 30);
+        play.StepFor(2);
+        Assert.True(poster.IsGraffitied);
+        Assert.True(Vector3.Distance(start, Character.SceneObject.Transform.Position) > 0.5f);
+    }
+
     [Theory, InlineData(true), InlineData(false)]
     public void Tap_that_cannot_colour_a_poster_makes_it_wobble(bool isColoured)
     {

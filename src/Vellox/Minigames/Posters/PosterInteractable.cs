@@ -22,8 +22,12 @@ public sealed class PosterInteractable : Prop
     /// <summary>Width and height in metres of the area in which shimmer appears.</summary>
     [Authored] private Vector2 _shimmerSpawnPointRect = Vector2.One;
 
-    /// <summary>Longer than for taps on other objects, so that a slow tap doesn't send the character behind the board. Longer touches lead the character.</summary>
-    private const float MaxTapSeconds = 0.55f;
+    /// <summary>A finger that hasn't rubbed the poster for this long leads the character. In seconds.</summary>
+    /// <remarks>
+    /// Longer than for taps on other objects, so that a slow tap doesn't send the character behind the board. If a finger that rubs led the character, the view
+    /// would follow, and the picture would slide away.
+    /// </remarks>
+    private const float MaxRestSeconds = 0.55f;
 
     private TouchableComponent _touchable = null!;
     private (Vector2 Point, double Time)? _press;            // the last touch, until the poster has reacted to it
@@ -45,7 +49,7 @@ public sealed class PosterInteractable : Prop
     protected override void OnWake()
     {
         if (Object.Layer != Layers.Find(PosterLayer)) Log.Warning("PosterInteractable's gameobject.layer does not match PosterLayer constant.");
-        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, TapTimeout = MaxTapSeconds } };
+        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, CanBeRubbed = true, TapTimeout = MaxRestSeconds } };
     }
 
     protected override void OnEnabled() => _touchable.RegisterTouchComponent(TouchPriority.High);
@@ -103,9 +107,9 @@ public sealed class PosterInteractable : Prop
 
     public override void OnTouchEnded(TouchEvent touch)
     {
-        if (_press is null) return;                          // a long touch, to which the poster has already reacted
+        if (_press is not var (point, _)) return;            // a long touch, to which the poster has already reacted
         _press = null;
-        if (!IsLost(touch)) ReactAt(touch.Position);
+        if (!IsLost(touch)) ReactAt(point);                  // not where the touch ended: a quick stroke may end beside the board
     }
 
     /// <summary>Reacts during a long touch: small children press a picture and wait for something to happen.</summary>
@@ -124,7 +128,7 @@ public sealed class PosterInteractable : Prop
             if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) TapDebounce.Once(poster, poster.React);
     }
 
-    /// <summary>True if the system has cancelled a touch. A touch that has moved too far for a tap is cancelled, too, but still colours the poster.</summary>
+    /// <summary>True if the system has cancelled a touch. A touch that now leads the character is cancelled, too, but still colours the poster.</summary>
     private static bool IsLost(TouchEvent touch) =>
         touch.Phase == TouchPhase.Canceled && (Input.FindTouch(touch.FingerId) is { } current ? current.Phase == TouchPhase.Canceled : !Input.MouseHeld(0));
 
