@@ -88,7 +88,7 @@ public sealed class ProgramTests
     /// <param name="awaitedFile">The compositor is killed when each program has written this file. If null, while the graphics driver connects to it.</param>
     private static void KillCompositor(string folder, int programs, string? awaitedFile, string startupHook = "")
     {
-        const int driverRegistry = 4;                       // the window library and the driver request the compositor's list of objects several times
+        const int driverRegistry = 2;                       // the window library requests the compositor's list of objects first, then the driver
         int registries = 0;
         const string socket = "wayland-test";
         Process? compositor = null;
@@ -121,6 +121,7 @@ public sealed class ProgramTests
             start.Environment["DOTNET_STARTUP_HOOKS"] = startupHook;
             bool isWatched = awaitedFile is null && program != "weston";
             if (isWatched) start.Environment["WAYLAND_DEBUG"] = "client";       // prints each request
+            start.Environment["SDL_VIDEO_WAYLAND_ALLOW_LIBDECOR"] = "0";        // it requests the list, too, but isn't installed everywhere
             var process = Process.Start(start)!;
             process.ErrorDataReceived += (_, line) =>
             {
