@@ -60,10 +60,11 @@ internal sealed class SingleInstance : IDisposable
     /// Returns whether the running instance has its window on another computer. This happens in schools, where pupils share an account whose folder is on a network
     /// drive.
     /// </summary>
+    /// <remarks>False if the disk was full when that instance started: the file is empty then.</remarks>
     private static bool IsOnOtherComputer(string folder)
     {
         bool isElsewhere = false;
-        Try(() => isElsewhere = File.ReadAllText(ComputerFile(folder)) != FindComputer());
+        Try(() => isElsewhere = File.ReadAllText(ComputerFile(folder)) is { Length: > 0 } computer && computer != FindComputer());
         return isElsewhere;
     }
 

@@ -5,12 +5,13 @@ namespace Desktop.Tests;
 
 public sealed class SingleInstanceTests
 {
-    [Fact]
-    public void Only_one_instance_runs_at_a_time_and_is_notified_of_further_launches()
+    [Theory, InlineData(false), InlineData(true)]
+    public void Only_one_instance_runs_at_a_time_and_is_notified_of_further_launches(bool isDiskFull)
     {
         using var play = new Play();
         using (var first = SingleInstance.Begin(App.UserFolder)!)
         {
+            if (isDiskFull) File.WriteAllText(Path.Combine(App.UserFolder, "Computer"), "");       // the file was created, but nothing could be written to it
             var second = new ConcurrentQueue<SingleInstance?>();
             _ = Task.Run(() => second.Enqueue(SingleInstance.Begin(App.UserFolder)));
             RealTimeWait.Until(first.WasLaunchedAgain);
