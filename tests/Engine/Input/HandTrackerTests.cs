@@ -204,7 +204,7 @@ public sealed class HandTrackerTests : IDisposable
     }
 
     /// <summary>Otherwise, the character would go to the thumb, and the camera would take the dragged object along.</summary>
-    [Theory, InlineData(false, 0.2f, ""), InlineData(true, 0.2f, " 2:Began 2:Ended"), InlineData(true, 1, " 2:Began 2:Ended")]
+    [Theory, InlineData(false, 0.2f, ""), InlineData(true, 0.2f, " 2:Began 2:Ended"), InlineData(true, 1, " 2:Began 2:Ended"), InlineData(true, 2, " 2:Began 2:Ended")]
     public void Thumb_at_the_edge_only_touches_objects_while_another_finger_drags(bool isOnObject, float seconds, string thumb)
     {
         Input.ReactsInWorld = _ => isOnObject;
