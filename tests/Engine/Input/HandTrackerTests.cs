@@ -329,13 +329,16 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal(expected, recorder.Take());
     }
 
-    /// <summary>The finger misses a quarter of the screen's height. Anything farther away is another finger.</summary>
-    [Theory, InlineData(170, "1:Began 1:Moved 1:Ended"), InlineData(200, "1:Began 1:Moved 2:Began 1:Ended 2:Ended")]
-    public void Fast_drag_continues_where_the_finger_lands_again(float distance, string expected)
+    /// <summary>The finger misses a quarter of the screen's height. Anything farther away is another finger, and so is one that lands after the drag has stopped.</summary>
+    [Theory]
+    [InlineData(170, 0, "1:Began 1:Moved 1:Ended"), InlineData(200, 0, "1:Began 1:Moved 2:Began 1:Ended 2:Ended")]
+    [InlineData(170, 0.2f, "1:Began 1:Moved 2:Began 1:Ended 2:Ended")]
+    public void Fast_drag_continues_where_the_finger_lands_again(float distance, float pause, string expected)
     {
         Press(1, here);
         Input.AllowSkips(1);
         Drag(1, new(50, 0));
+        play.StepFor(pause);
         devices.EndTouch(1);
         play.StepFor(0.07f);
         Press(2, here + new Vector2(50 + distance, 0), seconds: 0.2f);
