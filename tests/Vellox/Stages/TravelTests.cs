@@ -255,6 +255,20 @@ public sealed class TravelTests
         play.Arrive(destination);
     }
 
+    /// <summary>At this position, the town has the gate to the garden.</summary>
+    [Fact]
+    public void Exits_of_the_last_location_have_no_effect_on_taps()
+    {
+        var lawn = new Vector3(-14.3f, 0, 18.4f);
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        play.Travel("Garden");
+        StandAt(play, new(-14, 0, 15.5f));
+        play.Hand.Tap(Camera.Main!.WorldToScreen(lawn).XY());
+        play.StepFor(4);
+        Assert.InRange(Vector3.Distance(lawn, CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position), 0, 0.5f);
+    }
+
     /// <summary>The ground behind a gate or beside the stairs can be reached, so the player means this ground.</summary>
     /// <param name="screenX">Where the finger touches the screen at last, as fractions of its size.</param>
     [Theory]
