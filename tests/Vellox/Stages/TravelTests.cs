@@ -245,6 +245,7 @@ public sealed class TravelTests
     [InlineData("SaltmereBay", "Garden", -15, 15, -17.7f, 2, 18.2f), InlineData("SaltmereBay", "Garden", -15, 16, -16, 0, 23), InlineData("SaltmereBay", "CrystalLumenhall", 0, 14, 2.4f, 1.5f, 17)]
     [InlineData("SaltmereBay", "NimbrelHeights", 15, 13, 14.2f, 1.4f, 15.5f), InlineData("SaltmereBay", "Beach", 18, -14, 18.6f, 2, -11.2f)]
     [InlineData("SaltmereBay", "CrystalLumenhall", 0, 13, 0, 0, 19.5f), InlineData("SaltmereBay", "Beach", 16, -11, 20, 0, -9.8f)]         // the path behind the gate
+    [InlineData("Beach", "SaltmereBay", -18, -8, -20.5f, 0, -5.8f)]         // just before the ground in the exit
     [InlineData("Beach", "SaltmereBay", -18, -8, -24.4f, 0, -2.2f), InlineData("Garden", "SaltmereBay", 0, -17, 1.2f, 0.8f, -20.5f), InlineData("NimbrelHeights", "SaltmereBay", -15, -12, -20.6f, 0, -12)]
     public void Tap_on_the_gate_of_an_exit_leads_into_it(string stageName, string destination, float standX, float standZ, float x, float y, float z)
     {
