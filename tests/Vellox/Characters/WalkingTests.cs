@@ -302,16 +302,20 @@ public sealed class WalkingTests : IDisposable
         play.ChangeCharacter("Garrow");
         play.ChangeCharacter("Tansy");
         var friend = CoreServices.Get<ICharactersService>()!.AllCharacters.First(character => character != tansy).GetCachedComponent<ICharacterNavigator>()!;
-        Navigator.SetPosition(new(-0.5f, 0, -1.9f));
-        friend.SetPosition(new(2.5f, 0, -1.9f));
         var point = new Vector3(2.1f, 0, -2.3f);
-        for (int i = 0; i < 180; i++)
+        for (int touch = 0; touch < 2; touch++)
         {
-            play.Hand.Press(ToScreen(point));                // the camera moves
-            play.Step();
+            Navigator.SetPosition(new(-0.5f, 0, -1.9f));
+            friend.SetPosition(new(2.5f, 0, -1.9f));
+            for (int i = 0; i < 180; i++)
+            {
+                play.Hand.Press(ToScreen(point));            // the camera moves
+                play.Step();
+            }
+            play.Hand.Lift();
+            Assert.InRange(Vector3.Distance(Position, point), 0, 0.3f);
+            play.StepFor(0.5f);
         }
-        play.Hand.Lift();
-        Assert.InRange(Vector3.Distance(Position, point), 0, 0.3f);
     }
 
     /// <summary>The friend used to run away again and again.</summary>
