@@ -47,7 +47,7 @@ public sealed class QuitConfirmationTests
         Assert.True(App.IsQuitting);
     }
 
-    [Theory, InlineData("start"), InlineData("question"), InlineData("loading screen"), InlineData("broken dialog")]
+    [Theory, InlineData("start"), InlineData("question"), InlineData("loading screen"), InlineData("broken dialog"), InlineData("minimised window")]
     public void Close_button_of_the_window_quits_if_the_question_is_open_or_cannot_be_shown(string moment)
     {
         using var play = new Play();
@@ -69,6 +69,7 @@ public sealed class QuitConfirmationTests
             play.ExpectErrors();
             FlowManager.Instance.Views.Remove("QUIT_PROMPT");
         }
+        else if (moment == "minimised window") App.SetWindowState(isVisible: false, isFocused: false);
         App.Close();
         play.StepFor(moment == "broken dialog" ? 3 : 0.1f);
         Assert.True(App.IsQuitting);
