@@ -91,15 +91,15 @@ public sealed class InputTests : IDisposable
         Assert.True(Input.MouseReleased(0));
     }
 
-    [Theory, InlineData(3, false), InlineData(60, true)]
-    public void Moving_the_mouse_counts_as_use_but_trembling_does_not(float distance, bool isUse)
+    [Theory, InlineData(3, 0, false), InlineData(60, 0, true), InlineData(0, 2, true)]
+    public void Moving_the_mouse_counts_as_use_but_trembling_does_not(float trembling, float speed, bool isUse)
     {
         devices.MousePosition = new(500, 300);
         play.StepFor(1);
         double before = Input.LastUseTime;
         for (int i = 0; i < 60; i++)
         {
-            devices.MousePosition = new(500 + i % 2 * distance, 300);
+            devices.MousePosition = new(500 + i % 2 * trembling + i * speed, 300);
             play.Step();
         }
         Assert.Equal(isUse, Input.LastUseTime > before);
