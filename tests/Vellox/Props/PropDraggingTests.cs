@@ -58,6 +58,9 @@ public sealed class PropDraggingTests : IDisposable
         play.StepFor(1);
     }
 
+    /// <summary>Returns the material of the circle that shows whether a held prop can be put down.</summary>
+    private static string MarkerBelow(SceneObject prop) => prop.Transform.FindBelow("Spot")!.Object.Get<Renderer>()!.SharedMaterial!.Name;
+
     [Fact]
     public void Prop_is_put_down_where_it_is_released()
     {
@@ -129,7 +132,10 @@ public sealed class PropDraggingTests : IDisposable
     {
         var second = CreateProp("Crate", new(0, 0, -3));
         play.StepFor(0.5f);
-        DragTo(second, crate.Transform.Position + new Vector3(0, 0.71f, 0));
+        DragTo(second, crate.Transform.Position + new Vector3(0, 0.71f, 0), release: false);
+        Assert.Equal("SpotFree", MarkerBelow(second));
+        play.Hand.Lift();
+        play.StepFor(1);
         AssertAt(crate.Transform.Position + new Vector3(0, 0.71f, 0), second, 0.2f);
 
         // Characters must walk around both crates. If the upper crate juts out, they would otherwise push it down.
@@ -169,7 +175,7 @@ public sealed class PropDraggingTests : IDisposable
         (character.Length, character.Radius) = (1.6f, 0.3f);
         character.Warp(new(0, 0, -4));
         DragTo(crate, new(0, 0, -4.8f), release: false);
-        Assert.Equal("SpotTaken", crate.Transform.FindBelow("Spot")!.Object.Get<Renderer>()!.SharedMaterial!.Name);
+        Assert.Equal("SpotTaken", MarkerBelow(crate));
         play.Hand.Lift();
         play.StepFor(1);
         Assert.InRange(Vector3.Distance(crate.Transform.Position, new(0, 0, -4.5f)), 0.6f, 2);
