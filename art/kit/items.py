@@ -41,7 +41,7 @@ GIFTS = """
     Telescope
     MusicPlayer_01
     MagicLantern
-    Armchair_01
+    SpaChair_01
     Sofa_03 Stripes_02
     SkyBlue
     Lantern_02 BubbleDots_02
@@ -50,7 +50,7 @@ GIFTS = """
     Violet
     Globe Stars_02
     NightSky_02
-    Furniture_Plant_01 Botanicals_02
+    Furniture_Plant_02 Botanicals_02
     Dots_03
     LoungeChair_01 Chevrons_01
     LightPink
@@ -62,7 +62,7 @@ GIFTS = """
     DotRainbows_03
     MusicPlayer_02 BubbleLines_01
     Blond
-    SpaChair_01 TripleStripes_01
+    Armchair_01 TripleStripes_01
     DeepBlue BubbleLines_02
     Decor_Plant_03 Hearts_03
     NeonPink
@@ -74,7 +74,7 @@ GIFTS = """
     Chevrons_03
     CoffeeTable_02 Chevrons_02
     BlushPink
-    Furniture_Plant_02 DotRainbows_02
+    Furniture_Plant_01 DotRainbows_02
     BubbleDots_03
     SideTable_02 Stripes_03
     DarkPurple NightSky_03
