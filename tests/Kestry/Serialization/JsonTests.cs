@@ -9,6 +9,7 @@ public sealed class JsonTests
     [Theory]
     [InlineData("{,\"b\":1,, \"a\":[1 2,,3,]}", "{\"a\":[1, 2, 3], \"b\":1}", true)]
     [InlineData("{\"a\":1,\"a\":2}", "{\"a\":2}", true)]
+    [InlineData("// A // B\n{\"a\": \"//c\" // D\r\n, \"b\": [1, // E\n 2]} //", "{\"a\":\"//c\", \"b\":[1, 2]}", true)]
     [InlineData("[1", "null", true)]                          // an incomplete list is null, but not an error
     [InlineData("{\"a\":1", "null", false)]
     [InlineData("[{\"a\"}]", "null", false)]

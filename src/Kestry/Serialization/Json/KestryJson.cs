@@ -6,6 +6,7 @@ namespace Kestry.Serialization.Json;
 /// <summary>Parses JSON into untyped values (Hashtable, ArrayList, string, double, bool, null), and writes such values.</summary>
 /// <remarks>
 /// Accepts missing or repeated commas, an incomplete list (read as null), and text after the first value: saved files and server responses contain them.
+/// Skips comments that begin with two slashes, which authors can write into configurations.
 /// </remarks>
 public static class KestryJson
 {
@@ -197,7 +198,15 @@ public static class KestryJson
 
         private void EatWhitespace()
         {
-            while (Index < json.Length && json[Index] is ' ' or '\t' or '\n' or '\r') Index++;
+            while (Index < json.Length)
+                if (json[Index] is ' ' or '\t' or '\n' or '\r') Index++;
+                else if (json.AsSpan(Index).StartsWith("//", StringComparison.Ordinal)) SkipLine();
+                else return;
+        }
+
+        private void SkipLine()
+        {
+            while (Index < json.Length && json[Index] != '\n') Index++;
         }
 
         private Token LookAhead()
