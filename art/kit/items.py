@@ -169,9 +169,13 @@ def text(value, depth=0):
     return left + f"{space}  " + f",{space}  ".join(lines) + space + right
 
 
+def write(path, document):
+    path.parent.mkdir(parents=True, exist_ok=True)
+    path.write_text(f"// Written by art/kit/items.py. Edit that script instead.\n{text(document)}\n")
+
+
 if __name__ == "__main__":
-    (Path(sys.argv[1]) / "items" / "Catalogue.json").write_text(text(OLDER) + "\n")
+    content = Path(sys.argv[1])
+    write(content / "items" / "Catalogue.json", OLDER)
     for name, document in documents().items():
-        folder = Path(sys.argv[1]) / ("shimmer" if name == "Rewards" else "items") / "Configs"
-        folder.mkdir(parents=True, exist_ok=True)
-        (folder / f"{name}.json").write_text(text(document) + "\n")
+        write(content / ("shimmer" if name == "Rewards" else "items") / "Configs" / f"{name}.json", document)
