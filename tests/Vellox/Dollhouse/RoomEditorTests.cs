@@ -562,6 +562,7 @@ public sealed class RoomEditorTests : IDisposable
     /// <summary>Small children don't hold a finger still. A press of a third of a second lifts the furniture, so that it can also be moved by a few centimetres.</summary>
     [Theory]
     [InlineData(0.035f, 0.1f, 1, 0)]
+    [InlineData(0.035f, 0.25f, 1, 0)]
     [InlineData(0.02f, 0.5f, 0, 0.12f)]
     [InlineData(0.05f, 0.1f, 0, 0.3f)]
     public void Touch_that_drifts_turns_furniture_and_a_longer_one_moves_it(float drift, float seconds, int turns, float metres)

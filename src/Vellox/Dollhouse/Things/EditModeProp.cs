@@ -194,7 +194,9 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     protected override void LateUpdate()
     {
-        if (DragState == DragState.Touched && _isEditMode && Clock.Time - _touchStart >= MaxTapSeconds) BeginDrag();
+        // A touch that has drifted ends a moment after the finger was lifted. In this time, it may still become a tap.
+        bool isLongPress = Clock.Time - _touchStart >= MaxTapSeconds && !Input.IsLifted(_press.FingerId);
+        if (DragState == DragState.Touched && _isEditMode && isLongPress) BeginDrag();
         base.LateUpdate();
         _glide?.Update();
         if (IsHeld)
