@@ -424,6 +424,45 @@ public sealed class FurnishingTests : IDisposable
         AssertAt(top, lamp);
     }
 
+    /// <summary>The finger holds the prop by its middle. The base of the prop is lower, and used to end up on the floor.</summary>
+    [Theory]
+    [InlineData("Furniture_DiningTable_01", "Decor_Globe", 0.5f, 1, true)]
+    [InlineData("Furniture_DiningTable_01", "Decor_Globe", -0.5f, 1, true)]
+    [InlineData("Furniture_DiningTable_01", "Decor_Globe", -0.5f, 0.8f, true)]          // the finger is on the cloth that hangs down
+    [InlineData("Furniture_DiningTable_01", "Decor_Globe", -0.5f, 0.2f, false)]
+    [InlineData("Furniture_CoffeeTable_02", "Decor_MusicPlayer_02", 0, 1, true)]
+    [InlineData("Furniture_SideTable_02", "Decor_PlushiePigasus", -0.5f, 1, true)]
+    public void Small_prop_released_over_a_table_stands_on_it(string tableId, string id, float depth, float height, bool isOnTable)
+    {
+        var table = PlaceProp(tableId, new(0, 0, 3)).Get<Collider>()!.Bounds;
+        var prop = PlaceProp(id, new(-3, 0, 2));
+        var finger = new Vector3(table.Center.X, table.Max.Y * height, table.Center.Z + table.Size.Z * depth);
+        _play.Hand.Drag(Middle(prop), OnScreen(finger), frames: 20);
+        _play.StepFor(0.3f);
+        Assert.True(prop.HasValidPlacement);
+        var shown = prop.Transform.Position - new Vector3(0, prop.DragHeight, 0);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        AssertAt(shown, prop, 0.03f);
+        Assert.Equal(isOnTable ? table.Max.Y : 0, prop.Transform.Position.Y, 0.02f);
+    }
+
+    [Fact]
+    public void Small_props_released_at_one_position_fill_the_table_and_then_the_floor_in_front_of_it()
+    {
+        var table = PlaceProp("Furniture_CoffeeTable_01", new(0, 0, 3)).Get<Collider>()!.Bounds;
+        var heights = new List<float>();
+        for (int i = 0; i < 6; i++)
+        {
+            var bowl = PlaceProp("Decor_FruitBowl", new(-3, 0, 2));
+            Drag(bowl, table.Center with { Y = table.Max.Y });
+            heights.Add(bowl.Transform.Position.Y);
+            if (bowl.Transform.Position.Y < 0.1f) Assert.InRange(bowl.Transform.Position.Z, table.Min.Z - 1, table.Min.Z);
+        }
+        Assert.InRange(heights.Count(height => Math.Abs(height - table.Max.Y) < 0.02f), 3, 5);
+        Assert.Equal(heights.OrderDescending(), heights, static (a, b) => Math.Abs(a - b) < 0.02f);
+    }
+
     [Fact]
     public void Lamp_moves_along_with_its_table()
     {

@@ -14,6 +14,7 @@ public partial class EditModeProp
     /// <remarks>A prop that comes from a tray or is held against a wall may move further.</remarks>
     private const float MaxStepAside = 0.6f;
     private const float FingerRadius = 0.03f;                   // half the width of a finger, as a fraction of the screen height
+    private const float FineSearchScale = 0.2f;                 // scales the distances between the spots for a search nearby
     private const int SpotsPerMetre = 3, SpotsPerRoomWidth = 12 * SpotsPerMetre;                       // the room is 12 metres wide
 
     private static readonly Vector2[] spots =
@@ -117,10 +118,11 @@ public partial class EditModeProp
     {
         if (!Navigation.Nearest(start, maxRadius, NavMeshAreaMask, out var ground)) return false;
         var on = ground.Point + new Vector3(0, GetBottomOffset(), 0);
-        foreach (var offset in spots)
+        bool isNearby = maxRadius <= MaxStepAside;
+        foreach (var spot in spots)
         {
-            var position = on + new Vector3(offset.X, 0, offset.Y);
-            if (maxRadius <= MaxStepAside && Vector3.Distance(position, start) > maxRadius) return false;
+            var position = on + new Vector3(spot.X, 0, spot.Y) * (isNearby ? FineSearchScale : 1);
+            if (isNearby && Vector3.Distance(position, start) > maxRadius) return false;
             if (!CanPlaceObjectAt(position)) continue;
             Transform.Position = position;
             return true;

@@ -75,8 +75,8 @@ public class NavMeshDraggableProp : DraggableProp
 
     protected override void LateUpdate()
     {
-        // The camera may move while the touch does not. Keep the prop under the touch.
-        if (DragState == DragState.Dragged && !_touchMovedThisFrame)
+        // The camera may move while the touch does not. Keep the prop under the touch, until the finger is lifted.
+        if (DragState == DragState.Dragged && !_touchMovedThisFrame && !Input.IsLifted(_lastMoveTouchEvent.FingerId))
         {
             DraggableComponent.SetPosition(new(_lastMoveTouchEvent.Position, 0));
             UpdateMovement();
@@ -141,15 +141,22 @@ public class NavMeshDraggableProp : DraggableProp
 
     // ---- Surface under the finger ----
 
-    private Hit? FindSurface(Ray ray)
+    /// <summary>Returns the point to which the prop moves while the player holds it at a position on the screen, or null if there is none.</summary>
+    /// <param name="ray">The line of sight through the lower end of the prop.</param>
+    protected virtual Hit? FindSurface(Ray ray)
     {
         Wall = null;
         if (Nearest(ray) is not { } hit) return null;
         if (hit.Normal.Y >= MinGroundNormalY) return hit;
-        // Use the ground in front of the wall.
         Wall = hit;
-        var away = Vector3.Normalize(hit.Normal.WithY(0) + new Vector3(1e-6f));
-        var start = hit.Point + away * (Vector3.Dot(Vector3.Abs(away), Body.Extents) + 0.05f) + new Vector3(0, 0.1f, 0);
+        return FindGroundInFrontOf(hit);
+    }
+
+    /// <summary>Returns the point of the ground where the prop stands right in front of a wall or the side of an object.</summary>
+    protected Hit? FindGroundInFrontOf(Hit wall)
+    {
+        var away = Vector3.Normalize(wall.Normal.WithY(0) + new Vector3(1e-6f));
+        var start = wall.Point + away * (Vector3.Dot(Vector3.Abs(away), Body.Extents) + 0.05f) + new Vector3(0, 0.1f, 0);
         return Nearest(new Ray(start, -Vector3.UnitY)) is { Normal.Y: >= MinGroundNormalY } ground ? ground : null;
     }
 
