@@ -8,6 +8,8 @@ namespace Kestry.AgeGates;
 /// <remarks>Raises <see cref="ResultReceived"/> when the player has passed or failed, but does not close the view.</remarks>
 public partial class AgeGate : Component
 {
+    private const double MaxDoubleClickTime = 1;            // seconds; some people click slowly
+
     private static UserInfo? s_userInfo;
 
     [Authored] private AgeGateChallengeType _challengeType = AgeGateChallengeType.Sequence;
@@ -18,6 +20,9 @@ public partial class AgeGate : Component
 
     private readonly Timer _waitTimer = new(useUnscaledTime: true);
     private readonly StringBuilder _input = new(), _localizedInput = new();
+    private string? _lastValue;                              // of the last click, or null if it was ignored
+    private double _lastClickTime;
+    private bool _isDoubleClicking;
 
     static AgeGate() => Statics.Resetting += static () => s_userInfo = null;
 
@@ -148,8 +153,25 @@ public partial class AgeGate : Component
     protected virtual void OnButtonReleased(string value, string localizedValue)
     {
         if (IsShowingResult || string.IsNullOrEmpty(value) || Challenge is { MaxInputLength: >= 0 and var maxLength } && _input.Length >= maxLength) return;
+        if (IsSecondClick(value)) return;
         AddInput(value, localizedValue);
         if (Challenge is { ChallengeOnButtonPress: true }) AttemptChallenge(GetUserInput());
+    }
+
+    /// <summary>Returns whether this is the second click of a player who double-clicks every key.</summary>
+    /// <remarks>
+    /// The first key tells: no right answer begins with the same digit twice. If the player has clicked the first key
+    /// only once, a repeated digit is on purpose, however fast it is typed, as in 1990.
+    /// </remarks>
+    private bool IsSecondClick(string value)
+    {
+        bool isRepeated = value == _lastValue && Clock.UnscaledTime < _lastClickTime + MaxDoubleClickTime;
+        if (_input.Length == 0) _isDoubleClicking = isRepeated = false;
+        else if (_input.Length == 1 && isRepeated) _isDoubleClicking = Challenge is { CanBeginWithDoubleDigit: false };
+        bool isSecond = isRepeated && _isDoubleClicking;
+        _lastValue = isSecond ? null : value;
+        _lastClickTime = Clock.UnscaledTime;
+        return isSecond;
     }
 
     protected void AddInput(string value, string localizedValue)

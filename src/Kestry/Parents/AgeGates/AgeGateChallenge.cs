@@ -49,6 +49,11 @@ public abstract class AgeGateChallenge
     public virtual bool ChallengeOnButtonPress => true;
     /// <summary>-1 for no limit.</summary>
     public virtual int MaxInputLength => -1;
+    /// <summary>
+    /// False if no right answer begins with the same digit twice. The age gate then understands players who
+    /// double-click every key.
+    /// </summary>
+    internal virtual bool CanBeginWithDoubleDigit => true;
     /// <summary>True if random taps would soon hit the right answer. Each wrong answer then causes a <see cref="GuessingPause"/>.</summary>
     public virtual bool IsGuessable => false;
 

@@ -91,9 +91,17 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
         Settle();
     }
 
+    /// <summary>
+    /// Taps each digit once. If the first two are the same, there is a pause between them, because they would count as
+    /// a double click.
+    /// </summary>
     public void Type(string digits)
     {
-        foreach (char digit in digits) Play.Tap("Key" + digit);
+        for (int i = 0; i < digits.Length; i++)
+        {
+            if (i == 1 && digits[1] == digits[0]) Play.StepFor(1);
+            Play.Tap("Key" + digits[i]);
+        }
     }
 
     private void Answer(bool isCorrect)

@@ -16,6 +16,7 @@ public sealed class BirthYearChallenge : AgeGateChallenge
     public bool MixedAudienceChallenge { get; set; }
 
     public override int MaxInputLength => YearLength;
+    internal override bool CanBeginWithDoubleDigit => false;
 
     public BirthYearChallenge(AgeGateViewUi? ui) : base("BirthYear")
     {

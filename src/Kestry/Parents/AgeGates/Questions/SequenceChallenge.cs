@@ -8,6 +8,7 @@ public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
 {
     public int Length { get; set; } = 4;
     public string Answer { get; private set; } = "";
+    internal override bool CanBeginWithDoubleDigit => false;
 
     public SequenceChallenge() : base("Sequence") => Reset();
 
@@ -18,9 +19,12 @@ public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
         Title = AgeGateUtilities.GetLocalizedText("AGEGATE_NUMBERS");
     }
 
+    /// <summary>Returns random digits. The first two differ, as <c>CanBeginWithDoubleDigit</c> promises.</summary>
     public string CreateAnswer() => string.Create(Length, 0, static (digits, _) =>
     {
-        foreach (ref char digit in digits) digit = (char)('0' + Dice.Range(0, 10));
+        for (int i = 0; i < digits.Length; i++)
+            do digits[i] = (char)('0' + Dice.Range(0, 10));
+            while (i == 1 && digits[1] == digits[0]);
     });
 
     /// <summary>Writes the digits as words in the language of the game. If the operating system uses another language, a second line repeats them in that one.</summary>
