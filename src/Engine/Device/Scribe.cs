@@ -31,14 +31,17 @@ public static class Scribe
     private static readonly HashSet<string> unread = [];
     private static readonly Lock diskLock = new();
     private static bool isWriting, isDiskFull;
-    private static double? retryTime, waitingSince;
+    private static double? retryTime;
+    private static PendingWrite? oldest;                    // as of the last frame
+    private static double oldestSince;
+    private static bool isDelayReported;
 
     /// <summary>Raised on the main thread after each failed attempt to write to a full disk. The next attempt follows a second later.</summary>
     public static event Action? DiskFull;
 
     /// <summary>
-    /// Raised if data has been waiting for half a minute, for example because the folder was deleted, or is on a network drive that doesn't respond. It is still
-    /// written if that becomes possible. Not raised if the disk is full.
+    /// Raised if the same file has been the next to be written for half a minute, for example because the folder was deleted, or is on a network drive that doesn't
+    /// respond. It is still written if that becomes possible. Not raised if the disk is full, or if it is only slow.
     /// </summary>
     public static event Action? Delayed;
 
@@ -47,7 +50,7 @@ public static class Scribe
         savers.Clear();
         pending.Clear();
         unread.Clear();
-        (nextSaveTime, isWriting, retryTime, waitingSince, DiskFull, Delayed) = (0, false, null, null, null, null);
+        (nextSaveTime, isWriting, retryTime, oldest, isDelayReported, DiskFull, Delayed) = (0, false, null, null, false, null, null);
     };
 
     /// <summary>
@@ -102,10 +105,23 @@ public static class Scribe
     {
         if (nextSaveTime <= Clock.UnscaledTime && (savers.Count > 0 || Preferences.HaveChanged)) Gather();
         if (retryTime <= Clock.UnscaledTime) Begin();
-        if (waitingSince + MaxDelay <= Clock.UnscaledTime)
+        ReportDelay();
+    }
+
+    private static void ReportDelay()
+    {
+        PendingWrite? first;
+        lock (pending) first = pending.FirstOrDefault();
+        if (first != oldest)
         {
-            waitingSince = double.PositiveInfinity;         // reports the next delay only when everything has been written
-            if (!isDiskFull) Guard.Raise(Delayed);
+            oldest = first;
+            oldestSince = Clock.UnscaledTime;
+        }
+        if (first is null) isDelayReported = false;         // reports the next delay only when everything has been written
+        else if (!isDelayReported && !isDiskFull && Clock.UnscaledTime >= oldestSince + MaxDelay)
+        {
+            isDelayReported = true;
+            Guard.Raise(Delayed);
         }
     }
 
@@ -134,7 +150,6 @@ public static class Scribe
     private static void Begin()
     {
         retryTime = null;
-        waitingSince ??= Clock.UnscaledTime;
         lock (pending)
         {
             if (isWriting) return;                           // the thread that is already writing will also write the new data
@@ -142,11 +157,7 @@ public static class Scribe
         }
         FrameLoop.Work(WriteUnlessReplaced, static isFinished =>
         {
-            if (isFinished)
-            {
-                waitingSince = null;
-                return;
-            }
+            if (isFinished) return;
             retryTime = Clock.UnscaledTime + RetryDelay;
             if (isDiskFull) Guard.Raise(DiskFull);
         }, priority: int.MaxValue);

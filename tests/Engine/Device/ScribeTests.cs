@@ -167,7 +167,7 @@ public sealed class ScribeTests
         Assert.Empty(Directory.GetFileSystemEntries(App.UserFolder));
     }
 
-    [Theory, InlineData("deleted"), InlineData("write-protected"), InlineData("hanging"), InlineData("locked for a moment")]
+    [Theory, InlineData("deleted"), InlineData("write-protected"), InlineData("hanging"), InlineData("locked for a moment"), InlineData("slow")]
     public void Delay_of_half_a_minute_is_reported_once(string folder)
     {
         using var play = new Play();
@@ -175,20 +175,33 @@ public sealed class ScribeTests
         int reports = 0;
         Scribe.Delayed += () => reports++;
         using var answer = new ManualResetEventSlim();
-        FrameLoop.WaitsForWork = folder != "hanging";
+        using var begun = new SemaphoreSlim(0);
+        using var written = new SemaphoreSlim(0);
+        FrameLoop.WaitsForWork = folder is not ("hanging" or "slow");
         if (folder == "deleted") Directory.Delete(App.UserFolder, recursive: true);
         Scribe.Write(PathOf("Toys"), [1], (_, _) =>
         {
             if (folder == "hanging") answer.Wait(TimeSpan.FromSeconds(20));
             if (folder == "write-protected" || folder == "locked for a moment" && Clock.UnscaledTime < 10) throw new UnauthorizedAccessException();
         });
+        for (int i = 0; i < 120 && folder == "slow"; i++)
+            Scribe.Write(PathOf($"Toys{i}"), [1], (_, _) =>
+            {
+                begun.Wait(TimeSpan.FromSeconds(20));
+                written.Release();
+            });
         for (int i = 0; i < 120; i++)
         {
             play.StepFor(0.5f, 0.1f);
+            if (folder == "slow")                            // writes one file in half a second
+            {
+                begun.Release();
+                written.Wait(TimeSpan.FromSeconds(20));
+            }
             if (i == 40) Assert.Equal(0, reports);
             if (i % 10 == 0) Write("Coins", (byte)i);
         }
-        Assert.Equal(folder == "locked for a moment" ? 0 : 1, reports);
+        Assert.Equal(folder is "locked for a moment" or "slow" ? 0 : 1, reports);
         answer.Set();
     }
 
