@@ -132,6 +132,8 @@ public sealed class CloudSavingTests : IDisposable
         }
         play.Step(3);
         Assert.Equal("update Speed=1", service.Requests[^1]);  // the other one waits: two uploads at a time could arrive in the wrong order
+        play.StepFor(21);
+        Assert.Equal("update Speed=2", service.Requests[^1]);
     }
 
     [Fact]
