@@ -167,7 +167,7 @@ public sealed class ScribeTests
         Assert.Empty(Directory.GetFileSystemEntries(App.UserFolder));
     }
 
-    [Theory, InlineData("deleted"), InlineData("write-protected"), InlineData("hanging"), InlineData("locked for a moment"), InlineData("slow")]
+    [Theory, InlineData("deleted"), InlineData("write-protected"), InlineData("hanging"), InlineData("locked for a moment"), InlineData("slow"), InlineData("full")]
     public void Delay_of_half_a_minute_is_reported_once(string folder)
     {
         using var play = new Play();
@@ -183,6 +183,7 @@ public sealed class ScribeTests
         {
             if (folder == "hanging") answer.Wait(TimeSpan.FromSeconds(20));
             if (folder == "write-protected" || folder == "locked for a moment" && Clock.UnscaledTime < 10) throw new UnauthorizedAccessException();
+            if (folder == "full") throw new IOException("disk full", 28);
         });
         for (int i = 0; i < 120 && folder == "slow"; i++)
             Scribe.Write(PathOf($"Toys{i}"), [1], (_, _) =>
@@ -201,7 +202,7 @@ public sealed class ScribeTests
             if (i == 40) Assert.Equal(0, reports);
             if (i % 10 == 0) Write("Coins", (byte)i);
         }
-        Assert.Equal(folder is "locked for a moment" or "slow" ? 0 : 1, reports);
+        Assert.Equal(folder is "locked for a moment" or "slow" or "full" ? 0 : 1, reports);        // a full disk has a message of its own
         answer.Set();
     }
 
