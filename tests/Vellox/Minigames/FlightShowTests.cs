@@ -76,6 +76,24 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
+    public void Chosen_figure_moves_and_sounds_when_it_is_tapped()
+    {
+        StepOnTheStar();
+        _play.Tap("Upper1");
+        _play.StepFor(1);
+        var figure = Objects.Find("First")!.Transform.FindBelow("Icon")!;
+        var position = figure.LocalPosition;
+        Assert.False(AudioManager.Instance.IsUISFXPlaying());
+        _play.Hand.Press(Play.PointOf(figure.Object));
+        _play.Step();
+        Assert.True(AudioManager.Instance.IsUISFXPlaying());
+        Assert.NotEqual(position, figure.LocalPosition);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        Assert.Equal(position, figure.LocalPosition);
+    }
+
+    [Fact]
     public void Chosen_character_watches_the_show_and_hops_when_a_figure_succeeds()
     {
         StepOnTheStar("Garrow");
