@@ -8,6 +8,8 @@ public class RepeatingStageTimer(object? owner, float seconds) : StageTimer(owne
     protected override void OnTimerComplete()
     {
         base.OnTimerComplete();
-        if (IsCompleted) Start();                           // false if an event handler has stopped or restarted the timer
+        if (IsCompleted) Repeat();    // false if an event handler has stopped or restarted the timer
     }
+
+    protected virtual void Repeat() => Start();
 }

@@ -23,7 +23,7 @@ public class Narration : Component
     [Authored] private VoiceoverResource? _more = null;
     /// <summary>The object that the player should touch.</summary>
     [Authored] private Transform? _meant = null;
-    /// <summary>Seconds without progress until the first reminder. The wait doubles after each of the first three reminders.</summary>
+    /// <summary>Seconds without progress until the first reminder. See also <see cref="ReminderLimit"/>.</summary>
     [Authored] private float _reminderDelay = 8;
 
     /// <summary>If false, the welcome is played each time the view opens.</summary>
@@ -106,7 +106,7 @@ public class Narration : Component
             _idleSeconds = 0;
             Say(next);
         }
-        else if (!_isFinished && _idleSeconds >= _reminderDelay * (1 << Math.Min(_reminderCount, 3)))
+        else if (!_isFinished && _idleSeconds >= ReminderLimit.GetWait(_reminderDelay, _reminderCount))
         {
             if (Remind()) (_idleSeconds, _reminderCount) = (0, _reminderCount + 1);
             else _idleSeconds -= ReminderRetryDelay;

@@ -1,10 +1,18 @@
 namespace Kestry.Vellox.Audio;
 
 /// <summary>Limits how often the game reminds a player who does not respond.</summary>
-/// <remarks>After three reminders, probably nobody is playing any more. There are no further reminders until the next touch, key press or movement of the mouse.</remarks>
+/// <remarks>
+/// <para>All spoken reminders follow these rules.</para>
+/// <para>After each reminder, the wait for the next one doubles, up to eight times the first wait.
+/// When the player makes progress, the first wait applies again.</para>
+/// <para>After three reminders without any input, probably nobody is playing any more.
+/// There are no further reminders until the next touch, key press or movement of the mouse.
+/// Then, the first wait applies again.</para>
+/// </remarks>
 internal static class ReminderLimit
 {
     private const int MaxReminders = 3;
+    private const int MaxDoublings = 3;
 
     private static double s_lastUseTime;
     private static int s_count;
@@ -13,6 +21,11 @@ internal static class ReminderLimit
 
     /// <summary>True if the player has not responded to several reminders.</summary>
     public static bool IsReached => s_count >= MaxReminders && Input.LastUseTime == s_lastUseTime;
+
+    /// <summary>Returns the wait for the next reminder in seconds.</summary>
+    /// <param name="reminderCount">The number of reminders since the player last made progress.</param>
+    public static float GetWait(float firstWait, int reminderCount) =>
+        firstWait * (1 << Math.Min(reminderCount, MaxDoublings));
 
     /// <summary>Call this for each reminder.</summary>
     public static void Count() => (s_lastUseTime, s_count) = (Input.LastUseTime, Input.LastUseTime == s_lastUseTime ? s_count + 1 : 1);

@@ -165,6 +165,26 @@ public sealed class RoomTutorialTests : IDisposable
         Assert.Equal(FtuxStep.Complete, Step);
     }
 
+    [Fact]
+    public void Reminders_to_paint_become_rarer_while_the_player_goes_on_furnishing()
+    {
+        EnterRoom();
+        SeatTansy();
+        TapAndWait("EditButton");
+        DragOut("Furniture", new(0, 0, 3));
+        WaitForStep(FtuxStep.TextureTab);
+        int requests = 0;
+        VoiceoverManager.VoiceoverStarted += line => requests += line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_COLOURS" } ? 1 : 0;
+        var sofa = Find("Furniture_Sofa_01")!.Object;
+        double end = Clock.Time + 90;
+        for (int side = -1; Clock.Time < end; side = -side)
+        {
+            Drag(sofa, Play.PointOf(sofa) + new Vector2(150 * side, 0));
+            _play.StepFor(3);
+        }
+        Assert.InRange(requests, 3, 4);
+    }
+
     private static bool IsSeatRequest(ManagedVoiceover line) => line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_SEAT_TANSY" };
 
     [Fact]

@@ -216,8 +216,8 @@ public sealed class CritterRescueTests : IDisposable
         };
         play.StepFor(100);
         Assert.Equal([5.0, 15, 35], reminderTimes, static (expected, actual) => actual - expected is > -0.1 and < 1.5);
-        play.Hand.PressKey(Key.Space);                       // somebody is there again
-        play.StepFor(21);
+        play.Hand.PressKey(Key.Space);                       // somebody is there again, and is reminded soon
+        play.StepFor(6);
         FollowGull(static () => !Rescue.CanCritterMove);
         Assert.Equal(4, reminderTimes.Count);
     }

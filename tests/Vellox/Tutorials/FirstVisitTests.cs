@@ -170,6 +170,43 @@ public sealed class FirstVisitTests : IDisposable
     }
 
     [Fact]
+    public void Reminders_become_rarer_while_the_player_only_touches_Tansy()
+    {
+        var times = RecordTimes("VO_FTUX_LEARNTAP");
+        WatchIntro();
+        for (int i = 0; i < 22; i++)
+        {
+            play.Hand.Tap(Play.PointOf(Tansy.SceneObject!));
+            play.StepFor(5);
+        }
+        Assert.Equal([15.0, 30, 60], times.Zip(times.Skip(1), static (first, second) => Math.Round(second - first)));
+    }
+
+    [Fact]
+    public void Narrator_says_keep_going_only_after_the_first_shimmer()
+    {
+        WatchIntroAndWalkToMat();
+        var requests = RecordTimes("VO_FTUX_LEARNSHIMMER");
+        var praises = RecordTimes("VO_FTUX_LEARNSHIMMER_REMINDER");
+        play.StepFor(17);
+        Assert.NotEmpty(requests);
+        Assert.Empty(praises);
+        MoveTo(Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)!.Transform.Position);
+        play.StepFor(17);
+        Assert.Single(praises);
+    }
+
+    private static List<double> RecordTimes(string voiceover)
+    {
+        var times = new List<double>();
+        VoiceoverManager.VoiceoverStarted += started =>
+        {
+            if (started.Resource.Name == voiceover) times.Add(Clock.Time);
+        };
+        return times;
+    }
+
+    [Fact]
     public void Hand_shows_where_to_tap_while_the_player_hesitates()
     {
         var mat = WatchIntro();

@@ -34,7 +34,7 @@ public abstract class BaseTimer(float startTime) : ITimer, IDisposable
 
     public bool IsHandlingPauseManager { private get; set; }
 
-    public void Start()
+    public virtual void Start()
     {
         IsCompleted = IsPaused = false;
         IsStarted = true;

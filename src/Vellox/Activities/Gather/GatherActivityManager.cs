@@ -18,7 +18,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 {
     private const string ClockLoopSFXId = "GatherClockLoop";
     private const float FlightDuration = 0.33f, SecondsToVanish = 0.9f;
-    /// <summary>Seconds until the first reminder to pick up items, or to bring them back. The delay doubles after each reminder.</summary>
+    /// <summary>Seconds until the first reminder to pick up items, or to bring them back.</summary>
     /// <remarks>Reminders to pick up items are given only while the player character is idle. See <see cref="IdleReminderTimer"/>.</remarks>
     private const float ReminderTime = 10;
 
@@ -209,15 +209,12 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private void AwaitReturn()
     {
         PointToQuestGiver();
-        _returnTimer.Duration = ReminderTime;
         _returnTimer.Start();
     }
 
     private void RemindToReturn(ITimer timer)
     {
-        if (Spot is not { IsThanking: false }) return;
-        SayWhatToDo();
-        _returnTimer.Duration *= 2;
+        if (Spot is { IsThanking: false }) SayWhatToDo();
     }
 
     private void OnActivityTimerUpdated(ITimer timer)

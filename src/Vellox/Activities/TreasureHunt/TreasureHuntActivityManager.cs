@@ -37,9 +37,9 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _markerHintRevealTimer = new(this, 0);
         _markerHintRevealTimer.Completed += ShowHint;
         _encouragementTimer = new(this, 0);
-        _encouragementTimer.Completed += RemindPlayer;
+        _encouragementTimer.Completed += _ => SayWhatToDo();    // restarts the timer, so the interval never changes
         _markerReminderTimer = new(this, ReminderTime);
-        _markerReminderTimer.Completed += RemindPlayer;
+        _markerReminderTimer.Completed += OnMarkerReminderTimerCompleted;
         _cooldownWaitTimer = new(this, () => trotling.Transform.Position);
         _payoff = new(this, service.ShimmerEarned, service.RewardMinRadius, service.RewardMaxRadius);
         Begin(_payoff, _cooldownWaitTimer);
@@ -51,6 +51,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     public TreasureHuntDataLoader LostItem { get; private set; } = null!;
 
     private TreasureItemController Item => LostItem.Item!;
+    private bool IsMarkerShown => Pointer is { IsMarkersActive: true };
     private MarkerTarget? SearchMarker => _treasureHuntService.AssetHelper.MarkerTargetSearch;
 
     // ---- Quest giver ----
@@ -126,17 +127,23 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _markerReminderTimer.Start();
     }
 
-    private void RemindPlayer(ITimer timer)
+    private void OnMarkerReminderTimerCompleted(ITimer timer)
     {
-        if (Spot is { IsThanking: false }) SayWhatToDo();
+        if (Spot is { IsThanking: false }) PlayInstruction();
     }
 
     /// <summary>Plays an encouragement, or a hint if a marker points the way. Restarts the timer for the next reminder.</summary>
     public override void SayWhatToDo()
     {
-        bool isMarkerShown = Pointer is { IsMarkersActive: true };
-        _treasureHuntService.AssetHelper.PlayVoiceOver(isMarkerShown ? TreasureHuntVoiceOverConstants.VoiceOverHint : TreasureHuntVoiceOverConstants.VoiceOverIdle);
-        (isMarkerShown ? _markerReminderTimer : _encouragementTimer).Start();
+        PlayInstruction();
+        (IsMarkerShown ? _markerReminderTimer : _encouragementTimer).Start();
+    }
+
+    private void PlayInstruction()
+    {
+        const string hint = TreasureHuntVoiceOverConstants.VoiceOverHint;
+        const string encouragement = TreasureHuntVoiceOverConstants.VoiceOverIdle;
+        _treasureHuntService.AssetHelper.PlayVoiceOver(IsMarkerShown ? hint : encouragement);
     }
 
     private void OnItemPickup()

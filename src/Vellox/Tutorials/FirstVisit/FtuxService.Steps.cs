@@ -143,7 +143,7 @@ public sealed partial class FtuxService
         }
         _shimmerMeter?.Show();
         Say(data.LearnShimmer);
-        Remind(data.LearnShimmerReminder, data.LearnShimmerReminderFrequency);
+        Remind(data.LearnShimmer, data.LearnShimmerReminderFrequency);
         _shimmerHint = Find(data.ShimmerHintTag)?.Get<HintVisuals>();
         _shimmerHintTimer.Duration = data.ShimmerHintRevealDelay;
         _shimmerHintTimer.Start();
@@ -180,7 +180,7 @@ public sealed partial class FtuxService
     {
         token.CollectionStarted -= OnShimmerCollected;
         _loadedTokens.Remove(token);
-        _idleTimer.Start();
+        Remind(Data?.LearnShimmerReminder, Data?.LearnShimmerReminderFrequency ?? 0);    // says "Keep going!"
         if (_shimmerHintTimer.IsCompleted && _shimmerHint != null)
         {
             _shimmerHint.FadeOutArrow();

@@ -12,7 +12,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 {
     public enum PointerType { Hand = 0, Brush = 1 }
 
-    private const float FirstRepeatDelay = 10, RepeatDelay = 20;                                     // seconds after the start of the voiceover
+    private const float ReminderDelay = 10;                 // seconds after the start of the voiceover
 
     public const string BrushPointerId = "Brush", HandPointerId = "Hand";
 
@@ -21,7 +21,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 
     private readonly Handle<SceneObject>? _hintContainerHandle;
     private readonly StageTimer _voTimer;
-    private readonly ReminderTimer _repeatTimer;
+    private readonly ReminderTimer _reminderTimer;
     private Hint? _hint;
     private (VoiceoverResource? Voice, double Time) _lastVoiceover;
 
@@ -29,8 +29,8 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     {
         _voTimer = new(this, 0);
         _voTimer.Completed += OnVOTimerCompleted;
-        _repeatTimer = new(this, 0);
-        _repeatTimer.Completed += OnRepeatTimerCompleted;
+        _reminderTimer = new(this, ReminderDelay);
+        _reminderTimer.Completed += _ => PlayVoiceover();
         if (data.DollhouseFtuxUIContainer is not { KeyIsValid: true } container || new TaggedGameObjectLocator().GetNearest(DollhouseTags.DollhouseCanvas, Vector3.Zero) is not { } canvas) return;
         _hintContainerHandle = container.Instantiate(canvas.Transform);
         _hintContainerHandle.Completed += OnHintContainerInstantiated;
@@ -39,7 +39,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     public void Dispose()
     {
         _voTimer.Dispose();
-        _repeatTimer.Dispose();
+        _reminderTimer.Dispose();
         _hintContainerHandle?.Release();
     }
 
@@ -52,13 +52,21 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     public void ShowTapPointerHint(PointerType type, float revealDelay, float voDelay, Transform startPoint, VoiceoverResource? hintVO) =>
         Show(new(type, Clock.Time + revealDelay, startPoint, null, hintVO), voDelay);
 
-    /// <remarks>A hint is shown again after each drag. But its voiceover must not be repeated all the time while the player does something else.</remarks>
     private void Show(Hint hint, float voDelay)
     {
         PausePointerHint();
+        _reminderTimer.Stop();
         _hint = hint;
         ShowPointer();
-        _voTimer.Duration = hint.Voice == _lastVoiceover.Voice ? Math.Max(voDelay, (float)(_lastVoiceover.Time + FirstRepeatDelay - Clock.Time)) : voDelay;
+        StartVOTimer(voDelay);
+    }
+
+    /// <summary>Plays the voiceover after a delay, or later if it has already been played a moment ago.</summary>
+    private void StartVOTimer(float delay)
+    {
+        bool isRepeated = _hint?.Voice == _lastVoiceover.Voice;
+        float minDelay = isRepeated ? (float)(_lastVoiceover.Time + ReminderDelay - Clock.Time) : 0;
+        _voTimer.Duration = Math.Max(delay, minDelay);
         _voTimer.Start();
     }
 
@@ -66,21 +74,30 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     {
         if (_hint?.Type != type) return;
         PausePointerHint();
+        _reminderTimer.Stop();
         _hint = null;
     }
 
-    /// <summary>Hides the pointer and stops the reminders, for example while the player drags something.</summary>
+    /// <summary>Hides the pointer and pauses the reminders, for example while the player drags something.</summary>
     public void PausePointerHint()
     {
         _voTimer.Stop();
-        _repeatTimer.Stop();
+        _reminderTimer.Pause();
         if (_hint is { Type: var type }) GetHintPointer(type)?.StopTweening();
     }
 
     /// <summary>Shows the hint again that <see cref="PausePointerHint"/> has hidden, for example when the player stops dragging without success.</summary>
+    /// <remarks>
+    /// The wait for the next reminder continues.
+    /// Otherwise, a player who does something else would hear the same voiceover after each drag.
+    /// </remarks>
     public void ResumePointerHint(float delay)
     {
-        if (_hint is { } hint) Show(hint with { ShownAt = Clock.Time + delay }, delay);
+        if (_hint is not { } hint) return;
+        _hint = hint with { ShownAt = Clock.Time + delay };
+        ShowPointer();
+        if (_reminderTimer.IsStarted) _reminderTimer.Resume();
+        else StartVOTimer(delay);
     }
 
     private void OnHintContainerInstantiated(Handle<SceneObject> handle)
@@ -106,14 +123,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     private void OnVOTimerCompleted(ITimer timer)
     {
         PlayVoiceover();
-        _repeatTimer.Duration = FirstRepeatDelay;
-        _repeatTimer.Start();
-    }
-
-    private void OnRepeatTimerCompleted(ITimer timer)
-    {
-        PlayVoiceover();
-        _repeatTimer.Duration = RepeatDelay;
+        _reminderTimer.Start();
     }
 
     private void PlayVoiceover()
