@@ -533,5 +533,7 @@ if __name__ == "__main__":
     Path(folder).mkdir(parents=True, exist_ok=True)
     for group, things in THINGS.items():
         for name, make in things.items():
-            if not wanted or f"{group}_{name}" in wanted:
-                write_item(Path(folder) / f"{group}_{name}.glb", make())
+            item = f"{group}_{name}"
+            if not wanted or item in wanted:
+                dice.seed(item)  # the item doesn't depend on what was made before it
+                write_item(Path(folder) / f"{item}.glb", make())
