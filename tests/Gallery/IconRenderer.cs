@@ -14,7 +14,8 @@ internal static class IconRenderer
     {
         Directory.CreateDirectory(folder);
         var lighting = Objects.New("Light").Add<SceneLighting>();
-        (lighting.Miniature, lighting.HazeRange) = (0, new(1000, 2000));
+        lighting.Miniature = 0;
+        lighting.HazeRange = new(1000, 2000);
         var icons = new List<(string Name, SKBitmap Icon)>();
         foreach (var path in models)
         {
@@ -43,7 +44,11 @@ internal static class IconRenderer
         var camera = SceneBuilder.AddCamera();
         camera.Target = new RenderTexture(Size * Supersampling, Size * Supersampling);
         camera.FieldOfView = 20;
-        SceneBuilder.Frame(camera, SceneBuilder.BoundsOf(copy), options.Number("--pitch", 16), 0, 0);
+        // Shadows are drawn around the point of the ground at which the camera looks. A larger range than necessary would give them jagged edges.
+        copy.Transform.Position -= SceneBuilder.BoundsOf(copy).Center;
+        var bounds = SceneBuilder.BoundsOf(copy);
+        lighting.ShadowRange = bounds.Size.Length() / 2;
+        SceneBuilder.Frame(camera, bounds, options.Number("--pitch", 16), 0, 0);
         // Only transparent pixels look different in front of a black and a white background. The difference is their transparency.
         lighting.Haze = Color.Black;
         var onBlack = Render(camera);
