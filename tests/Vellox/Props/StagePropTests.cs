@@ -44,6 +44,16 @@ public sealed class StagePropTests : IDisposable
         Assert.InRange(Vector3.Distance(Tansy.Position, destination), 0, 0.4f);
     }
 
+    [Fact]
+    public void Ball_in_front_of_a_bench_can_be_picked_up()
+    {
+        var (ball, bench) = (FindProp("SquareBall"), FindProp("SquareBench"));
+        ball.Position = bench.Position + new Vector3(-0.3f, 0.28f, -0.65f);
+        play.StepFor(1);
+        play.Hand.Drag(Play.PointOf(ball.Object), OnScreen(bench.Position + new Vector3(-2, 0, -2)), frames: 30);
+        Assert.True(ball.Object.Get<DraggableProp>()!.IsHeld);
+    }
+
     /// <summary>A prop that hides the character fades. The music box used to vanish as soon as it played, and a crate while the player held it.</summary>
     [Theory, InlineData("MusicBox1", 0, 1, false), InlineData("Crate6", 1.6f, 0.8f, true)]
     public void Prop_in_front_of_the_character_stays_visible_while_the_player_uses_it(string name, float x, float z, bool isDragged)

@@ -52,7 +52,7 @@ public class NavigatableHotspotProp : Prop
     /// <summary>If no character is active, the touch also reaches the ground. The narrator then asks the player to choose a character.</summary>
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (this.IsOccludedAt(touch)) return false;
+        if (this.IsOccludedAt(touch) || this.IsBehindCarryableProp(touch)) return false;
         CharacterNavigator = GetActiveCharacterNavigator();
         if (CharacterNavigator is { } navigator && !HasArrived(navigator)) NavigateToProp(navigator);
         return base.OnTouchBegan(touch) && CharacterNavigator is not null;
