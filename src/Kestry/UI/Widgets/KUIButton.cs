@@ -12,6 +12,9 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     /// <summary>Whether dragging a touch off the button, or touching it with the whole hand, also presses it: small children do both.</summary>
     /// <remarks>Leave this off for buttons that quit the game or are meant for adults. They have to be tapped.</remarks>
     [Authored] public bool ClickOnDrag;
+    /// <summary>If true, only the whole hand presses the button in this way, and dragging does not.</summary>
+    /// <remarks>For buttons that may cover something that the player wants to drag.</remarks>
+    [Authored] public bool IgnoresDrags;
     /// <summary>A longer press is ignored. For areas on which a hand may only be resting, such as the one around a dialog.</summary>
     [Authored] public float MaxPressSeconds = float.PositiveInfinity;
     [Authored] private KUIText? _text = null;
@@ -110,7 +113,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         base.OnPointerExit(e);
         _isPointerInside = false;
         // Dragging a touch off the button presses it, unless the touch scrolls a list (DragObject), or the button has moved, not the touch (IsMoving).
-        if (ClickOnDrag && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object && AcceptsPress(e)) PressByDrag(e);
+        if (ClickOnDrag && !IgnoresDrags && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object && AcceptsPress(e)) PressByDrag(e);
         ShowColors(SelectionState.Normal);
         Raise(Deselected);
         KUIEventSystem.SetSelected(null);
