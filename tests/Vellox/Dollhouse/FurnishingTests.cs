@@ -601,6 +601,21 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Lift();
     }
 
+    [Theory]
+    [InlineData("Furniture_LoungeChair_01", 0.75f, true), InlineData("Furniture_LoungeChair_01", 1.3f, false)]
+    [InlineData("Furniture_Armchair_01", 0.75f, true), InlineData("Furniture_Armchair_01", 1.3f, false)]
+    public void Touch_on_the_back_of_a_turned_chair_drags_the_chair_and_not_the_friend_in_it(string id, float height, bool isOnChair)
+    {
+        var (chair, friend) = (PlaceProp(id, new(0, 0, 3)), PlaceProp("Character_Tansy", new(-2, 0, 1.5f)));
+        Drag(friend, new(0, 0.5f, 3));
+        Assert.True(chair.TryRotateTo(2));
+        _play.StepFor(0.5f);
+        _play.Hand.Press(OnScreen(new(0, height, 2.6f)));
+        _play.StepFor(0.5f);
+        Assert.Equal((isOnChair, !isOnChair), (chair.IsHeld, friend.IsHeld));
+        _play.Hand.Lift();
+    }
+
     /// <summary>A friend is much longer than wide. Its head used to stick out of the back of a sofa in front of it.</summary>
     [Fact]
     public void Sofa_in_front_of_a_friend_keeps_clear_of_its_head()

@@ -128,16 +128,32 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     /// <summary>True if a smaller prop or a character is visible under the finger. It takes precedence, since this prop can be touched elsewhere.</summary>
     /// <remarks>
     /// The collider of furniture is a box as high as its highest part. So a touch can hit the box although the finger is on a smaller prop behind the
-    /// furniture, or on a character that sits on it.
+    /// furniture, or on a character that sits on it. The collider of a character can also stick out of the chair that hides the character.
     /// </remarks>
     private bool IsMeantForAnotherProp(TouchEvent touch)
     {
-        if (this is ICharacterFigure || Camera.Main is not { } camera || TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
+        if (Camera.Main is not { } camera || TouchManager.IsInstanceNull) return false;
+        if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
         var ray = camera.ScreenRay(touch.Position);
-        return hits.Exists(hit => hit.ColliderTransform.Get<EditModeProp>() is { } other && GetTouchedPoint(other, hit) is { } point && FindVisiblePoint(new(ray.Origin, point)) is null);
+        if (this is ICharacterFigure) return hits.Exists(hit => hit.ColliderTransform.Get<EditModeProp>() is { } other && IsBehindBackOf(other, ray));
+        return hits.Exists(hit => hit.ColliderTransform.Get<EditModeProp>() is { } other && IsTouchedBehindThis(other, hit, ray));
+    }
 
-        Vector3? GetTouchedPoint(EditModeProp other, TouchHit hit) =>
-            other is ICharacterFigure ? ray.At(hit.Distance) : other.Body.Size.Length() < Body.Size.Length() ? other.FindVisiblePoint(new(ray.Origin, ray.At(MaxCastDistance))) : null;
+    /// <summary>True if another prop is under the finger, and this one doesn't hide it there.</summary>
+    private bool IsTouchedBehindThis(EditModeProp other, TouchHit hit, Ray ray)
+    {
+        if (other is ICharacterFigure) return !other.IsBehindBackOf(this, ray) && FindVisiblePoint(new(ray.Origin, ray.At(hit.Distance))) is null;
+        if (other.Body.Size.Length() >= Body.Size.Length()) return false;
+        return other.FindVisiblePoint(new(ray.Origin, ray.At(MaxCastDistance))) is { } point && FindVisiblePoint(new(ray.Origin, point)) is null;
+    }
+
+    /// <summary>True if this character sits on a chair that is turned away from the camera, and the finger is on the back of the chair.</summary>
+    private bool IsBehindBackOf(EditModeProp chair, Ray ray)
+    {
+        bool isTurnedAway = Vector3.Dot(Transform.Forward, ray.Direction) < -0.5f;          // the face of a prop is at its back end
+        if (!isTurnedAway || chair.CharacterPropFurniture is null) return false;
+        var middle = ray.At(Vector3.Dot(Body.Center - ray.Origin, ray.Direction));
+        return chair.FindVisiblePoint(new(ray.Origin, middle)) is not null;
     }
 
     /// <summary>Returns a point at which the visible mesh of the prop crosses the line of sight, or null.</summary>
