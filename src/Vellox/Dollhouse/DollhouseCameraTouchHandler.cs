@@ -20,6 +20,7 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     private const int DeltaXListLimit = 3;
     private const float WoolDistance = 0.2f;                       // metres between the touched floor or wall and the point where bits of wool fly up
     private const int WoolParticleCount = 10;
+    private const float MaxTapSeconds = 0.3f;
 
     [Authored] private Camera? _camera = null;
     [Authored] private VirtualCamera? _virtualCamera = null;
@@ -31,6 +32,7 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     [Authored] private AudioClip? _patSFX = null;
 
     private readonly List<(float Pixels, double Time)> _lastDeltaXs = [];
+    private readonly Dictionary<int, (Vector2 Position, double Time)> _presses = [];        // by finger
     private TouchableComponent? _touchableComponent;
     private float _smoothTime = DefaultSmoothTime, _target, _velocity;
     private (int Frame, float DeltaX) _lastMove;
@@ -88,6 +90,7 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
         EmitWool(touch.Position);
         if (!_virtualCamera!.IsActiveAndEnabled) return false;
         SetTargetPosition(null);
+        _presses[touch.FingerId] = (touch.Position, Clock.Time);
         return true;
     }
 
@@ -117,11 +120,16 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     /// <summary>Lets the camera glide on, unless the finger rested before it was lifted.</summary>
     public void OnTouchEnded(TouchEvent touch)
     {
+        if (_presses.Remove(touch.FingerId, out var press) && touch.Phase == TouchPhase.Ended && IsTap(press.Position, press.Time, touch.Position))
+            CoreServices.Get<IDollhouseService>()?.TapRoom(press.Position);
         _smoothTime = MomentumSmoothTime;
         _lastDeltaXs.RemoveAll(static delta => Clock.Time - delta.Time > MomentumSeconds);
         if (_lastDeltaXs.Count > 0) _target = Clamp(_target - _lastDeltaXs.Average(static delta => delta.Pixels) * MomentumTouchEndMultiplier * MetresPerPixel);
         _lastDeltaXs.Clear();
     }
+
+    private static bool IsTap(Vector2 start, double startTime, Vector2 end) =>
+        Clock.Time - startTime < MaxTapSeconds && Vector2.Distance(start, end) < TouchManager.MaxTapDrift * Display.Main.RenderingSize.Y;
 
     protected override void Update()
     {

@@ -32,6 +32,8 @@ public interface IDollhouseService
     event Action? EditModeRequested;
     /// <summary>Raised when a prop or a button refuses a touch.</summary>
     event Action? Refused;
+    /// <summary>Raised when the player taps the room itself, not a prop. The argument is the position on the screen.</summary>
+    event Action<Vector2>? RoomTapped;
 
     int HeldProps { get; set; }
     /// <summary>True in edit mode, while the player furnishes the room.</summary>
@@ -53,6 +55,7 @@ public interface IDollhouseService
     /// <summary>Raises <see cref="EditModeRequested"/>. If edit mode can be turned on, it is on when this method returns.</summary>
     void AskForEditMode();
     void Refuse();
+    void TapRoom(Vector2 position);
     /// <summary>Call when the player starts to drag a prop, and <see cref="OnDragEnded"/> when the prop has been released.</summary>
     void DragProp();
     void OnDragEnded(bool placementSuccess);
@@ -75,6 +78,7 @@ public sealed class DollhouseService : IDollhouseService
     public event Action<bool>? PropReleased;
     public event Action? EditModeRequested;
     public event Action? Refused;
+    public event Action<Vector2>? RoomTapped;
 
     public int HeldProps { get; set; }
     public bool IsEnabled { get; private set; }
@@ -107,6 +111,7 @@ public sealed class DollhouseService : IDollhouseService
 
     public void AskForEditMode() => Guard.Raise(EditModeRequested);
     public void Refuse() => Guard.Raise(Refused);
+    public void TapRoom(Vector2 position) => Guard.Raise(RoomTapped, position);
 
     public void DragProp()
     {

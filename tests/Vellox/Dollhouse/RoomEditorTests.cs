@@ -1,6 +1,7 @@
 using Kestry.Analytics;
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.TouchInput;
 using Kestry.Vellox.Dollhouse;
@@ -500,6 +501,44 @@ public sealed class RoomEditorTests : IDisposable
         _play.Hand.Tap(ScrollTo("Texture", "T_Pattern_Hearts_01"));
         _play.StepFor(1);
         Assert.Equal((1, false, true), (Room.GetPaintedCount(), Room.PaintingActive, IsShown("EditBar")));
+    }
+
+    /// <summary>The golden frame around a tile shows which paint is on the brush.</summary>
+    [Fact]
+    public void Tapping_a_wall_paints_it_with_the_selected_pattern()
+    {
+        Open("Paints");
+        _play.Hand.Tap(ScrollTo("Texture", "T_Pattern_Hearts_01"));
+        _play.StepFor(1);
+        var size = Display.Main.RenderingSize;
+        var brush = Objects.FindActive<EditModeBrushDragHandler>().Single();
+        Vector2 wall = size * new Vector2(0.22f, 0.75f), floor = size * new Vector2(0.3f, 0.45f);
+        _play.Hand.Drag(wall, wall + new Vector2(0.1f * size.X, 0), frames: 20);                        // pans the camera
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.Equal(1, Room.GetPaintedCount());
+        foreach (var point in (Vector2[])[wall, floor])
+        {
+            var target = brush.RaycastPaintableTarget(point)!;
+            Assert.False(target.IsPainted);
+            _play.Hand.Tap(point);
+            _play.StepFor(1);
+            Assert.True(target.IsPainted);
+        }
+        Open("Furniture");
+        _play.Hand.Tap(size * new Vector2(0.78f, 0.75f));
+        _play.StepFor(1);
+        Assert.Equal((3, true), (Room.GetPaintedCount(), IsShown("EditBar")));
+    }
+
+    [Fact]
+    public void Drag_that_begins_on_the_door_button_does_not_leave_the_room()
+    {
+        var door = Play.PointOf(Objects.Find("WayHome")!);
+        _play.Hand.Drag(door, door + new Vector2(0.3f * Display.Main.RenderingSize.X, 0), frames: 20);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.Equal("CrystalLumenhall_Stage", FlowManager.Instance.CurrentView?.Name);
     }
 
     [Fact]

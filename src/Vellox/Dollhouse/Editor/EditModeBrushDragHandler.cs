@@ -24,12 +24,13 @@ public sealed class EditModeBrushDragHandler : Component
 
     public bool BrushActive => _activePattern is not null;
 
-    /// <param name="e">The event that dragged the pattern out, or null after a tap. In that case, the wall in the middle of the screen is painted.</param>
-    public void Carry(string id, AssetReference pattern, PointerEvent? e)
+    /// <param name="e">The event that dragged the pattern out, or null after a tap.</param>
+    /// <param name="target">The point of the screen to paint after a tap. By default, the wall in the middle is painted.</param>
+    public void Carry(string id, AssetReference pattern, PointerEvent? e, Vector2? target = null)
     {
         (_patternId, _activeTextureAssetReference) = (id, pattern);
         _activePattern = Content.Load<Texture>(pattern);
-        if (e is null) _finger!.PointAt(Display.Main.RenderingSize * new Vector2(0.5f, 0.75f));
+        if (e is null) _finger!.PointAt(target ?? Display.Main.RenderingSize * new Vector2(0.5f, 0.75f));
         else
         {
             _finger!.Follow(e);

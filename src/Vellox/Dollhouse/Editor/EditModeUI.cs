@@ -55,7 +55,7 @@ public sealed class EditModeUI : Component
         foreach (var tab in _animator.TabBarButtons)
         {
             tab.ButtonPressed += OnTabButtonPressed;
-            tab.Carousel.OnItemDraggedOut += TakeOut;
+            tab.Carousel.OnItemDraggedOut += (item, e) => TakeOut(item, e);
             tab.Carousel.OnItemTapped += item => TakeOut(item, null);
         }
         _editButton!.Released += _ =>
@@ -81,6 +81,7 @@ public sealed class EditModeUI : Component
         _dollhouseService.PropReleased += OnItemReleased;
         _dollhouseService.BrushReleased += OnItemReleased;
         _dollhouseService.Refused += () => CoreServices.Get<IAudioService>()?.PlaySFX(_refusedSFX, isStageSFX: false);
+        _dollhouseService.RoomTapped += Paint;
         _dollhouseService.EditModeRequested += () =>
         {
             if (Allows(FtuxStep.FurnitureTab)) Open();
@@ -235,8 +236,16 @@ public sealed class EditModeUI : Component
 
     // ---- Taking items out and placing them ----
 
+    /// <summary>Paints the wall or the floor that the player has tapped, with the paint that has the golden frame.</summary>
+    private void Paint(Vector2 tapped)
+    {
+        if (ActiveTab.TabInventoryId != TextureTabInventoryId) return;
+        if (ActiveTab.Carousel.ItemManager.SelectedItem is { IsUnearned: false } paint) TakeOut(paint, null, tapped);
+    }
+
     /// <param name="e">The event that dragged the item out, or null after a tap.</param>
-    private void TakeOut(KUICarouselItem tile, PointerEvent? e)
+    /// <param name="target">The point of the screen to paint, if the player has tapped the room.</param>
+    private void TakeOut(KUICarouselItem tile, PointerEvent? e, Vector2? target = null)
     {
         if (!_editBarOpen || !_dollhouseService!.IsTrayInteractable || _editModeBrushDragHandler!.BrushActive) return;
         var reference = new AssetReference(tile.ItemGuid);
@@ -244,7 +253,7 @@ public sealed class EditModeUI : Component
         else if (ActiveTab.TabInventoryId != TextureTabInventoryId) TakeOutProp(tile.Id, reference, e);
         else
         {
-            _editModeBrushDragHandler.Carry(tile.Id, reference, e);
+            _editModeBrushDragHandler.Carry(tile.Id, reference, e, target);
             OnDragStarted();
         }
     }
