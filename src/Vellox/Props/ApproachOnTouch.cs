@@ -48,10 +48,10 @@ public sealed class ApproachOnTouch : Prop
         return base.OnTouchBegan(touch);
     }
 
-    /// <summary>Returns the prop that contains the destination, or null.</summary>
+    /// <summary>Returns the prop that contains the destination, or null. Ignores disabled props.</summary>
     /// <remarks>If the destination is on the player character, returns the <see cref="PlayerCharacterTouch"/> of the character.</remarks>
     private static Prop? FindProp(Transform goal) =>
-        CharacterUtilities.ActiveCharacter?.SceneObject is { } character && goal.IsChildOf(character.Transform) ? character.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>();
+        CharacterUtilities.ActiveCharacter?.SceneObject is { } character && goal.IsChildOf(character.Transform) ? character.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>() is { Enabled: true } prop ? prop : null;
 
     /// <summary>False for markers, which have no colliders and are drawn in front of everything else.</summary>
     private bool IsInWorld => Colliders.Length > 0;

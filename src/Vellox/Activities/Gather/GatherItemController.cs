@@ -1,9 +1,10 @@
 using Kestry.Hotspots;
+using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Activities.Gather;
 
 /// <summary>An item that can be gathered. It hovers and rotates until the player character walks over it.</summary>
-public sealed class GatherItemController : Component
+public sealed class GatherItemController : Component, IApproachTarget
 {
     [Authored] private Hotspot? _activationHotspot = null;
     [Authored] private ParticleSystem? _burstParticleSystem = null;
@@ -21,6 +22,10 @@ public sealed class GatherItemController : Component
     private bool _isActive;
 
     public event Action<GatherItemController>? OnItemPickedUp;
+
+    /// <summary>Null once the item has been picked up.</summary>
+    public Transform? Goal => _isActive ? Transform : null;
+    public Renderer? Body => _itemRenderer;
 
     protected override void OnWake()
     {

@@ -43,6 +43,7 @@ public sealed class TreasureItemController : Component, IApproachTarget
 
     /// <summary>Null unless the player is searching for the item.</summary>
     public Transform? Goal => _isActive && !_isCollected ? Transform : null;
+    public Renderer? Body => _treasureObject;
 
     protected override void OnWake()
     {

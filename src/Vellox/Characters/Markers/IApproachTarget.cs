@@ -5,6 +5,10 @@ public interface IApproachTarget
 {
     Transform? Goal { get; }
 
+    /// <summary>The visible part of an object that the character can collect. A touch on any part of it sends the character here.</summary>
+    /// <remarks>Null for all other objects, which have a collider of a fixed size.</remarks>
+    Renderer? Body => null;
+
     /// <summary>
     /// Called when the player sends the active character here. If the character is already here, the object reacts as if the character had just arrived.
     /// </summary>

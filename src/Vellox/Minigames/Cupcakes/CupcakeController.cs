@@ -2,12 +2,13 @@ using Kestry.Core;
 using Kestry.Hotspots;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
+using Kestry.Vellox.Markers;
 using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Minigames.Cupcakes;
 
 /// <summary>A cupcake that hovers over the ground until the player character runs into it.</summary>
-public sealed class CupcakeController : Component
+public sealed class CupcakeController : Component, IApproachTarget
 {
     [Authored] private Hotspot? _activationHotspot = null;
     [Authored] private ParticleSystem? _burstParticleSystem = null;
@@ -31,6 +32,10 @@ public sealed class CupcakeController : Component
 
     /// <summary>Set this to true for a cupcake that is restored from the save data. It then appears without particles and voiceover.</summary>
     public bool EnableWithoutParticles { set => _enableWithoutParticles = value; }
+
+    /// <summary>Null once the cupcake has been eaten.</summary>
+    public Transform? Goal => _isActive ? Transform : null;
+    public Renderer? Body => _cupcake;
 
     protected override void OnWake()
     {

@@ -28,6 +28,8 @@ public sealed class VaseAnimator : Component
 
     public event Action<VaseAnimator>? CollectAnimationCompleted;
 
+    public Renderer? Body => _vaseRenderer;
+
     protected override void OnWake()
     {
         if (_haloRenderer != null) _initialHaloScale = _haloRenderer.Transform.LocalScale;

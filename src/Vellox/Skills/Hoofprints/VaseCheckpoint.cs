@@ -18,6 +18,8 @@ public sealed class VaseCheckpoint : PathCheckpoint
     /// <summary>Raised when the character touches the vase, before the vase is animated. From then on, the player can no longer lose the reward.</summary>
     public event Action? Touched;
 
+    public override Renderer? Body => _vaseAnimator.Body;
+
     protected override void OnDisabled()
     {
         _collectTimer?.Dispose();

@@ -23,6 +23,7 @@ public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
 
     public virtual SceneObject CheckpointObject => Object;
     public virtual Transform Goal => Transform;
+    public virtual Renderer? Body => null;
     /// <summary>The tag of the objects that can activate this checkpoint.</summary>
     public virtual Tag CollisionTag => PathTags.FollowPathActivator;
     public Renderer? Renderer => _renderer == null ? null : _renderer;
