@@ -13,6 +13,8 @@ namespace Kestry.Vellox.Activities;
 /// <remarks>At the end, the NPC says thanks. Then other missions become available again, the reward appears, and the cooldown begins.</remarks>
 public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityMissionNPCSpotHandler
 {
+    private const float ItemMargin = 0.25f;                  // metres between an item, which hovers up and down, and the marker above it
+
     private readonly StateMachine _stateMachine = new();
     private readonly EventWrapper _activityCompleted = new(), _startPointActivated = new();
     private readonly TrotlingProxy _trotling;
@@ -132,6 +134,12 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         if (Spot is not { } spot) return;
         PointAt(spot.MarkerPosition);
         Pointer?.IsMarkedOnScreen = false;
+    }
+
+    /// <summary>Shows the marker above an item, so that it does not cover the item.</summary>
+    protected void PointAbove(Renderer? item)
+    {
+        if (item?.WorldBounds is { } bounds) PointAt(bounds.Center with { Y = bounds.Max.Y + ItemMargin });
     }
 
     protected void PointAt(Vector3 position)

@@ -341,7 +341,25 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.Null(PointerTo(item));
 
         static MarkerTarget? PointerTo(TreasureItemController item) =>
-            Objects.FindActive<MarkerTarget>().FirstOrDefault(marker => marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, item.Transform.Position) < 0.1f);
+            Objects.FindActive<MarkerTarget>().FirstOrDefault(marker => marker.IsMarkersActive && (marker.Transform.Position - item.Transform.Position).WithY(0).Length() < 0.3f);
+    }
+
+    /// <summary>"Follow the little round picture!" must not have two meanings, and the picture must not cover the item.</summary>
+    [Fact]
+    public void Only_marker_during_a_hint_is_above_the_item()
+    {
+        var questGiver = QuestGivers[0];
+        var item = Ask(questGiver);
+        GoTo(item.Transform.Position + new Vector3(-2.5f, 0, 0));
+        play.StepFor(31, 0.1f);
+        Assert.False(questGiver.NPCSpot!.Marker!.ActiveSelf);
+        var pointer = Objects.FindActive<MarkerTarget>().Single(static marker => marker is { IsMarkersActive: true, Name: "Pointer(Clone)" });
+        Assert.True(pointer.Transform.Position.Y > item.Body!.WorldBounds.Max.Y);
+        FetchItem(item);
+        play.StepFor(1);
+        GoTo(questGiver.NPCSpot.NpcReference!.Position + new Vector3(-3, 0, 0));
+        play.StepFor(1);
+        Assert.True(questGiver.NPCSpot.Marker.ActiveSelf);
     }
 
     [Fact]

@@ -123,7 +123,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     {
         _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverHint);
         _encouragementTimer.Stop();
-        PointAt(Item.Transform.Position);
+        Spot?.SetVisuals(false, false);                      // the marker above the NPC has the same picture, but does not lead to the item
+        PointAbove(Item.Body);
         _markerReminderTimer.Start();
     }
 
