@@ -96,6 +96,7 @@ public sealed class DesktopApp
         }
         using var instance = SingleInstance.Begin(App.UserFolder);
         if (instance is null) return;
+        _ = App.DeviceId;                                   // read first: identifies the game to which the other files belong
         if (Native.FindProblem() is { } problem)
         {
             Log.Error(problem);

@@ -79,31 +79,43 @@ public static class App
     /// True if the player's data was deleted or replaced while the program is running, for example by a second instance that was started after the deletion. Saving
     /// would then mix the data of both. Also true if the folder was missing at the start, and now contains another game.
     /// </summary>
-    internal static bool IsDataReplaced
+    internal static bool IsDataReplaced => IsFolderReplaced(waitsIfLocked: true);
+
+    /// <summary>Returns whether a file is part of the player's data, and this data was deleted or replaced.</summary>
+    internal static bool IsInReplacedData(string path) =>
+        persistentFolder is { } folder && path.StartsWith(folder, StringComparison.Ordinal)
+            && IsFolderReplaced(waitsIfLocked: false);
+
+    private static bool IsFolderReplaced(bool waitsIfLocked)
     {
-        get
+        if (deviceId is null || deviceIdError is not null) return false;
+        try
         {
-            try
-            {
-                // If only the ID was lost, but not the other files, KeepDeviceId restores it.
-                return deviceId is not null && deviceIdError is null && (ReadDeviceId() is { } id ? id != deviceId : isDeviceIdKept && Directory.GetFiles(PersistentFolder).Length == 0);
-            }
-            catch (DirectoryNotFoundException)
-            {
-                return true;
-            }
-            catch (Exception e) when (e is IOException or UnauthorizedAccessException)
-            {
-                return false;                               // the files can't be read, for example because another program is using them; so nothing shows that they were deleted
-            }
+            if (ReadDeviceId(waitsIfLocked) is { } id) return id != deviceId;
+            // If only the ID was lost, but not the other files, KeepDeviceId restores it. Unfinished files don't count:
+            // SafeFile may be creating one at the moment, in a folder that is otherwise empty.
+            return isDeviceIdKept && Array.TrueForAll(Directory.GetFiles(PersistentFolder), SafeFile.IsUnfinished);
+        }
+        catch (DirectoryNotFoundException)
+        {
+            return true;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            // The ID can't be read, for example because another program is using the file. If this game has saved its
+            // ID before, nothing shows that the data was deleted.
+            return !isDeviceIdKept;
         }
     }
 
     /// <summary>True if the folder with the player's data was there, but is missing now, for example because a memory stick was removed.</summary>
     internal static bool IsDataMissing => isDeviceIdKept && !Directory.Exists(PersistentFolder);
 
-    private static string? ReadDeviceId() =>
-        SafeFile.ReadWithBackup(DeviceIdFile, static bytes => Guid.TryParseExact(Encoding.UTF8.GetString(bytes).Trim(), "N", out var id) ? id.ToString("N") : null);
+    private static string? ReadDeviceId(bool waitsIfLocked = true) =>
+        SafeFile.ReadWithBackup(DeviceIdFile, ParseDeviceId, waitsIfLocked: waitsIfLocked);
+
+    private static string? ParseDeviceId(byte[] bytes) =>
+        Guid.TryParseExact(Encoding.UTF8.GetString(bytes).Trim(), "N", out var id) ? id.ToString("N") : null;
 
     private static string DeviceIdFile => Path.Combine(PersistentFolder, "DeviceId");
 

@@ -5,6 +5,7 @@ namespace Engine;
 public static class SafeFile
 {
     private const string BackupSuffix = ".backup", DamagedSuffix = ".broken";
+    private const string UnfinishedSuffix = ".new", DeletedSuffix = ".deleted";
     private const int MaxTries = 50;
 
     private static readonly HashSet<string> failing = [];   // paths with a failed write; only the first failure is logged, because callers try again later
@@ -18,7 +19,7 @@ public static class SafeFile
 
     public static void Write(string path, ReadOnlySpan<byte> bytes)
     {
-        var newPath = path + ".new";
+        var newPath = path + UnfinishedSuffix;
         try
         {
             // Most saved data has not changed. Comparing it with the file is much faster than writing and flushing it to the disk.
@@ -29,7 +30,11 @@ public static class SafeFile
                 stream.Write(bytes);
                 stream.Flush(flushToDisk: true);
             }
+            // Check this after the new file was created. If a memory stick with another game is inserted after the
+            // check, the new file isn't on it, so Move fails.
+            Scribe.CheckOwner(path);
             File.Move(newPath, path, overwrite: true);
+            Scribe.SetUnread(path, false);
             lock (failing) failing.Remove(path);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
@@ -51,17 +56,39 @@ public static class SafeFile
     public static bool Exists(string path)
     {
         if (Scribe.HasPendingWrite(path, out var bytes)) return bytes is not null;
+        bool wasMissing = App.IsDataMissing;                // the folder may come back at any time
         bool exists = IsOnDisk(path);
-        Scribe.SetUnread(path, !exists && App.IsDataMissing);
+        Scribe.SetUnread(path, !exists && (wasMissing || App.IsDataMissing));
         return exists;
     }
 
     internal static bool IsOnDisk(string path) => File.Exists(path) || File.Exists(path + BackupSuffix);
+    internal static bool IsUnfinished(string path) => path.EndsWith(UnfinishedSuffix, StringComparison.Ordinal);
 
+    /// <summary>Deletes a file and its backup.</summary>
+    /// <exception cref="DirectoryNotFoundException">The whole folder is missing, so the file may come back with it.</exception>
     public static void Delete(string path)
     {
+        bool wasMissing = App.IsDataMissing;
         foreach (var file in (string[])[path, path + BackupSuffix])
-            if (File.Exists(file)) File.Delete(file);
+        {
+            if (!File.Exists(file)) continue;
+            Scribe.CheckOwner(path);
+            // The folder may be replaced right after this check. So rename the file first, and check again.
+            var renamed = file + DeletedSuffix;
+            File.Move(file, renamed, overwrite: true);
+            try
+            {
+                Scribe.CheckOwner(path);
+            }
+            catch (IOException)
+            {
+                File.Move(renamed, file);
+                throw;
+            }
+            File.Delete(renamed);
+        }
+        if (wasMissing || App.IsDataMissing) throw new DirectoryNotFoundException($"{path} may come back with its folder");
     }
 
     public static byte[] Read(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes ?? throw new FileNotFoundException(null, path) : File.ReadAllBytes(path);
@@ -71,18 +98,20 @@ public static class SafeFile
     /// </summary>
     /// <param name="parse">Returns null for damaged data. The damaged file is renamed and kept.</param>
     /// <param name="isWhole">Returns false for incomplete data, which is only used if the backup is not complete either.</param>
+    /// <param name="waitsIfLocked">If false, fails at once if another program has locked the files.</param>
     /// <exception cref="IOException">
     /// Thrown if one of the two files exists but cannot be opened, and the other one contains no usable data. The caller must not overwrite the file in this
     /// case, because its data may be intact.
     /// </exception>
-    public static T? ReadWithBackup<T>(string path, Func<byte[], T?> parse, Predicate<T>? isWhole = null) where T : class
+    public static T? ReadWithBackup<T>(
+        string path, Func<byte[], T?> parse, Predicate<T>? isWhole = null, bool waitsIfLocked = true) where T : class
     {
         Exception? error = null;
         T? incomplete = null;
         foreach (var file in (string[])[path, path + BackupSuffix])
             try
             {
-                var result = RetryIfLocked(() => ParseFile(file));
+                var result = waitsIfLocked ? RetryIfLocked(() => ParseFile(file)) : ParseFile(file);
                 if (result is not null && isWhole?.Invoke(result) != false) return result;
                 incomplete ??= result;
             }

@@ -40,8 +40,9 @@ public static class Scribe
     public static event Action? DiskFull;
 
     /// <summary>
-    /// Raised if the same file has been the next to be written for half a minute, for example because the folder was deleted, or is on a network drive that doesn't
-    /// respond. It is still written if that becomes possible. Not raised if the disk is full, or if it is only slow.
+    /// Raised if the same file has been the next to be written for half a minute, for example because the folder was
+    /// deleted, or is on a network drive that doesn't respond. It is still written if that becomes possible. Not raised
+    /// if the disk is full, or if it is only slow.
     /// </summary>
     public static event Action? Delayed;
 
@@ -50,7 +51,9 @@ public static class Scribe
         savers.Clear();
         pending.Clear();
         unread.Clear();
-        (nextSaveTime, isWriting, retryTime, oldest, isDelayReported, DiskFull, Delayed) = (0, false, null, null, false, null, null);
+        (nextSaveTime, isWriting, retryTime) = (0, false, null);
+        (oldest, isDelayReported) = (null, false);
+        (DiskFull, Delayed) = (null, null);
     };
 
     /// <summary>
@@ -92,6 +95,13 @@ public static class Scribe
             else unread.Remove(path);
     }
 
+    /// <summary>Throws an exception if a file must not be changed: it belongs to another game, or was never read.</summary>
+    internal static void CheckOwner(string path)
+    {
+        if (App.IsInReplacedData(path)) throw new IOException("the folder contains another saved game");
+        if (IsUnread(path)) throw new IOException("the file has come back with its folder, and was not read yet");
+    }
+
     /// <summary>Blocks until everything is written. If writes fail, they are repeated, but only for about a second.</summary>
     public static void Finish()
     {
@@ -111,13 +121,13 @@ public static class Scribe
     private static void ReportDelay()
     {
         PendingWrite? first;
-        lock (pending) first = pending.FirstOrDefault();
+        lock (pending) first = pending.Count > 0 ? pending[0] : null;
         if (first != oldest)
         {
             oldest = first;
             oldestSince = Clock.UnscaledTime;
         }
-        if (first is null) isDelayReported = false;         // reports the next delay only when everything has been written
+        if (first is null) isDelayReported = false;         // after everything was written, the next delay is reported again
         else if (!isDelayReported && !isDiskFull && Clock.UnscaledTime >= oldestSince + MaxDelay)
         {
             isDelayReported = true;
@@ -188,7 +198,8 @@ public static class Scribe
             while (hasSpace && Next(failed) is { } write)
                 try
                 {
-                    if (MayChange(write.Path)) write.Method(write.Path, write.Bytes?.Value);
+                    // The defaults that were used instead of an unread file must not replace it.
+                    if (!IsUnread(write.Path)) write.Method(write.Path, write.Bytes?.Value);
                     Remove(write);
                 }
                 catch (Exception e) when (e is IOException or UnauthorizedAccessException)
@@ -209,14 +220,12 @@ public static class Scribe
         return failed.Count == 0;
     }
 
-    /// <summary>Returns false for a file with data that was never read. Otherwise, the defaults that were used instead would replace this data.</summary>
-    private static bool MayChange(string path)
+    /// <summary>Returns whether a file was never read, because its folder was missing at that time.</summary>
+    private static bool IsUnread(string path)
     {
-        bool isUnread;
-        lock (pending) isUnread = unread.Contains(path);
-        if (isUnread && SafeFile.IsOnDisk(path)) return false;
-        SetUnread(path, false);
-        return true;
+        bool wasMissing;
+        lock (pending) wasMissing = unread.Contains(path);
+        return wasMissing && SafeFile.IsOnDisk(path);
     }
 
     private static PendingWrite? Next(HashSet<PendingWrite> failed)

@@ -156,6 +156,51 @@ public sealed class ScribeTests
         Assert.Equal([1], File.ReadAllBytes(PathOf("Toys")));
     }
 
+    /// <summary>
+    /// Inserts a memory stick with the save folder at random moments while the game tries to save, even between two
+    /// steps of writing a file.
+    /// </summary>
+    /// <param name="isSameGame">True if the stick was removed from the running game, false if it contains another game.</param>
+    [Theory, InlineData(false), InlineData(true)]
+    public void Memory_stick_that_is_inserted_during_a_save_only_receives_the_changes_of_its_own_game(bool isSameGame)
+    {
+        using var play = new Play();
+        var random = new Random(1);
+        string[] names = ["Toys", "Coins", "Gifts", "Hats", "Room"];
+        for (int story = 0; story < 40; story++)
+        {
+            string stick = PathOf($"{story}/Stick"), inserted = PathOf($"{story}/Inserted"), link = PathOf($"{story}/Link");
+            Directory.CreateDirectory(inserted);
+            Directory.CreateSymbolicLink(link, inserted);   // while it leads nowhere, the save folder can't be created
+            App.UserFolder = link;
+            Assert.NotEmpty(App.DeviceId);
+            foreach (var name in names) Write(name, 1);
+            Scribe.Finish();
+            Directory.Move(inserted, stick);
+            if (!isSameGame)
+            {
+                play.Crash();
+                App.UserFolder = link;
+                Assert.NotEmpty(App.DeviceId);
+            }
+            foreach (var name in names[1..]) Write(name, 2);
+            Scribe.Delete(PathOf(names[0]));
+
+            var delay = TimeSpan.FromMilliseconds(random.NextDouble() * 4);
+            var insertion = System.Threading.Tasks.Task.Run(() =>
+            {
+                var watch = System.Diagnostics.Stopwatch.StartNew();
+                SpinWait.SpinUntil(() => watch.Elapsed > delay);
+                Directory.Move(stick, inserted);
+            });
+            while (!insertion.IsCompleted) play.Step();
+            play.StepFor(2);
+            var saved = names.Select(static name => File.Exists(PathOf(name)) ? File.ReadAllBytes(PathOf(name))[0] : 0);
+            Assert.Equal(isSameGame ? "0 2 2 2 2" : "1 1 1 1 1", string.Join(' ', saved));
+            play.Crash();                                   // continues in the test's own folder
+        }
+    }
+
     [Theory, InlineData("files"), InlineData("Cache")]
     public void All_data_is_deleted_even_if_one_folder_is_already_missing(string missing)
     {
