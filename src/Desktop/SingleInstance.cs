@@ -64,7 +64,11 @@ internal sealed class SingleInstance : IDisposable
     private static bool IsOnOtherComputer(string folder)
     {
         bool isElsewhere = false;
-        Try(() => isElsewhere = File.ReadAllText(ComputerFile(folder)) is { Length: > 0 } computer && computer != FindComputer());
+        Try(() =>
+        {
+            var computer = File.ReadAllText(ComputerFile(folder));
+            isElsewhere = computer.Length > 0 && computer != FindComputer();
+        });
         return isElsewhere;
     }
 

@@ -329,7 +329,10 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal(expected, recorder.Take());
     }
 
-    /// <summary>The finger misses a quarter of the screen's height. Anything farther away is another finger, and so is one that lands after the drag has stopped.</summary>
+    /// <summary>
+    /// The finger misses a quarter of the screen's height. Anything farther away is another finger, and so is one that
+    /// lands after the drag has stopped.
+    /// </summary>
     [Theory]
     [InlineData(170, 0, "1:Began 1:Moved 1:Ended"), InlineData(200, 0, "1:Began 1:Moved 2:Began 1:Ended 2:Ended")]
     [InlineData(170, 0.2f, "1:Began 1:Moved 2:Began 1:Ended 2:Ended")]
