@@ -32,7 +32,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     [Authored] private AudioClip? _patSFX = null;
 
     private readonly List<(float Pixels, double Time)> _lastDeltaXs = [];
-    private readonly Dictionary<int, (Vector2 Position, double Time)> _presses = [];        // by finger
+    /// <summary>Where and when each touch began. The key is the ID of the finger.</summary>
+    private readonly Dictionary<int, (Vector2 Position, double Time)> _presses = [];
     private TouchableComponent? _touchableComponent;
     private float _smoothTime = DefaultSmoothTime, _target, _velocity;
     private (int Frame, float DeltaX) _lastMove;
@@ -120,16 +121,15 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     /// <summary>Lets the camera glide on, unless the finger rested before it was lifted.</summary>
     public void OnTouchEnded(TouchEvent touch)
     {
-        if (_presses.Remove(touch.FingerId, out var press) && touch.Phase == TouchPhase.Ended && IsTap(press.Position, press.Time, touch.Position))
-            CoreServices.Get<IDollhouseService>()?.TapRoom(press.Position);
+        float maxDrift = TouchManager.MaxTapDrift * Display.Main.RenderingSize.Y;
+        bool isTap = _presses.Remove(touch.FingerId, out var press) && touch.Phase == TouchPhase.Ended
+            && Clock.Time - press.Time < MaxTapSeconds && Vector2.Distance(press.Position, touch.Position) < maxDrift;
+        if (isTap) CoreServices.Get<IDollhouseService>()?.TapRoom(press.Position);
         _smoothTime = MomentumSmoothTime;
         _lastDeltaXs.RemoveAll(static delta => Clock.Time - delta.Time > MomentumSeconds);
         if (_lastDeltaXs.Count > 0) _target = Clamp(_target - _lastDeltaXs.Average(static delta => delta.Pixels) * MomentumTouchEndMultiplier * MetresPerPixel);
         _lastDeltaXs.Clear();
     }
-
-    private static bool IsTap(Vector2 start, double startTime, Vector2 end) =>
-        Clock.Time - startTime < MaxTapSeconds && Vector2.Distance(start, end) < TouchManager.MaxTapDrift * Display.Main.RenderingSize.Y;
 
     protected override void Update()
     {

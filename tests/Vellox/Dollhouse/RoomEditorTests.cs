@@ -503,16 +503,19 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Equal((1, false, true), (Room.GetPaintedCount(), Room.PaintingActive, IsShown("EditBar")));
     }
 
-    /// <summary>The golden frame around a tile shows which paint is on the brush.</summary>
+    /// <summary>The tile of a paint keeps its golden frame after a tap, as if it were still on the brush.</summary>
     [Fact]
-    public void Tapping_a_wall_paints_it_with_the_selected_pattern()
+    public void Tapping_a_wall_paints_it_with_the_pattern_that_was_used_last()
     {
-        Open("Paints");
-        _play.Hand.Tap(ScrollTo("Texture", "T_Pattern_Hearts_01"));
-        _play.StepFor(1);
         var size = Display.Main.RenderingSize;
         var brush = Objects.FindActive<EditModeBrushDragHandler>().Single();
         Vector2 wall = size * new Vector2(0.22f, 0.75f), floor = size * new Vector2(0.3f, 0.45f);
+        Open("Paints");
+        _play.Hand.Tap(wall);
+        _play.StepFor(1);
+        Assert.Equal(0, Room.GetPaintedCount());             // no paint has been chosen yet
+        _play.Hand.Tap(ScrollTo("Texture", "T_Pattern_Hearts_01"));
+        _play.StepFor(1);
         _play.Hand.Drag(wall, wall + new Vector2(0.1f * size.X, 0), frames: 20);                        // pans the camera
         _play.Hand.Lift();
         _play.StepFor(1);

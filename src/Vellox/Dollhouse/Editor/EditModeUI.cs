@@ -35,6 +35,7 @@ public sealed class EditModeUI : Component
     /// <summary>The item that the player is taking out of a tray, and the collection from which it was removed.</summary>
     /// <remarks>Item is null if the player takes out a character, because characters are never removed from their collection.</remarks>
     private (ItemCollection Tray, IItem? Item)? _pendingItem;
+    private KUICarouselItem? _lastPaint;                     // the tile of the paint that is still on the brush
     private bool _editBarOpen;
     private Tween? _shake;
 
@@ -236,11 +237,10 @@ public sealed class EditModeUI : Component
 
     // ---- Taking items out and placing them ----
 
-    /// <summary>Paints the wall or the floor that the player has tapped, with the paint that has the golden frame.</summary>
+    /// <summary>Paints the wall or the floor that the player has tapped, with the paint that was used last.</summary>
     private void Paint(Vector2 tapped)
     {
-        if (ActiveTab.TabInventoryId != TextureTabInventoryId) return;
-        if (ActiveTab.Carousel.ItemManager.SelectedItem is { IsUnearned: false } paint) TakeOut(paint, null, tapped);
+        if (ActiveTab.TabInventoryId == TextureTabInventoryId && _lastPaint != null) TakeOut(_lastPaint, null, tapped);
     }
 
     /// <param name="e">The event that dragged the item out, or null after a tap.</param>
@@ -253,6 +253,7 @@ public sealed class EditModeUI : Component
         else if (ActiveTab.TabInventoryId != TextureTabInventoryId) TakeOutProp(tile.Id, reference, e);
         else
         {
+            _lastPaint = tile;
             _editModeBrushDragHandler.Carry(tile.Id, reference, e, target);
             OnDragStarted();
         }

@@ -128,30 +128,42 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     /// <summary>True if a smaller prop or a character is visible under the finger. It takes precedence, since this prop can be touched elsewhere.</summary>
     /// <remarks>
     /// The collider of furniture is a box as high as its highest part. So a touch can hit the box although the finger is on a smaller prop behind the
-    /// furniture, or on a character that sits on it. The collider of a character can also stick out of the chair that hides the character.
+    /// furniture, or on a character that sits on it.
+    /// The collider of a character can also stick out of the chair that hides the character.
     /// </remarks>
     private bool IsMeantForAnotherProp(TouchEvent touch)
     {
         if (Camera.Main is not { } camera || TouchManager.IsInstanceNull) return false;
         if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
         var ray = camera.ScreenRay(touch.Position);
-        if (this is ICharacterFigure) return hits.Exists(hit => hit.ColliderTransform.Get<EditModeProp>() is { } other && IsBehindBackOf(other, ray));
-        return hits.Exists(hit => hit.ColliderTransform.Get<EditModeProp>() is { } other && IsTouchedBehindThis(other, hit, ray));
+        return hits.Exists(hit =>
+        {
+            if (hit.ColliderTransform.Get<EditModeProp>() is not { } other) return false;
+            return this is ICharacterFigure ? IsBehindBackOf(other, ray) : IsTouchedBehindThis(other, hit, ray);
+        });
     }
 
     /// <summary>True if another prop is under the finger, and this one doesn't hide it there.</summary>
     private bool IsTouchedBehindThis(EditModeProp other, TouchHit hit, Ray ray)
     {
-        if (other is ICharacterFigure) return !other.IsBehindBackOf(this, ray) && FindVisiblePoint(new(ray.Origin, ray.At(hit.Distance))) is null;
-        if (other.Body.Size.Length() >= Body.Size.Length()) return false;
-        return other.FindVisiblePoint(new(ray.Origin, ray.At(MaxCastDistance))) is { } point && FindVisiblePoint(new(ray.Origin, point)) is null;
+        Vector3? touched = ray.At(hit.Distance);
+        if (other is ICharacterFigure)
+        {
+            if (other.IsBehindBackOf(this, ray)) return false;
+        }
+        else
+        {
+            if (other.Body.Size.Length() >= Body.Size.Length()) return false;
+            touched = other.FindVisiblePoint(new(ray.Origin, ray.At(MaxCastDistance)));
+        }
+        return touched is { } point && FindVisiblePoint(new(ray.Origin, point)) is null;
     }
 
-    /// <summary>True if this character sits on a chair that is turned away from the camera, and the finger is on the back of the chair.</summary>
+    /// <summary>True if this character looks away from the camera, and the back of its chair is touched.</summary>
     private bool IsBehindBackOf(EditModeProp chair, Ray ray)
     {
-        bool isTurnedAway = Vector3.Dot(Transform.Forward, ray.Direction) < -0.5f;          // the face of a prop is at its back end
-        if (!isTurnedAway || chair.CharacterPropFurniture is null) return false;
+        bool isLookingAway = Vector3.Dot(Transform.Forward, ray.Direction) < -0.5f;          // models look backwards
+        if (!isLookingAway || chair.CharacterPropFurniture is null) return false;
         var middle = ray.At(Vector3.Dot(Body.Center - ray.Origin, ray.Direction));
         return chair.FindVisiblePoint(new(ray.Origin, middle)) is not null;
     }

@@ -18,14 +18,11 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     /// <remarks>IDs are stored instead of tiles, because a tile is destroyed when its item is taken out of the tray.</remarks>
     private readonly HashSet<string> _newSinceOpening = [];
     private double _gapEndTime;
-    private KUICarouselItem? _selected;
 
     public IReadOnlyList<KUICarouselItem> Items => _carouselItems;
     public int NumItems => _carouselItems.Count(static tile => !tile.IsGap);
     /// <summary>True if there are gaps that can be closed: nothing touches the screen, and the last tap was at least a second ago.</summary>
     internal bool ShouldCloseGaps => Clock.UnscaledTime >= _gapEndTime && !Input.IsTouched && _carouselItems.Exists(static tile => tile.IsGap);
-    /// <summary>The tile with the golden frame. Null if the tray is empty.</summary>
-    public KUICarouselItem? SelectedItem => _carouselItems.Find(tile => tile == _selected);
     public bool IsDynamicLoading => carousel.Settings is { DynamicLoading: true };
 
     private LayoutRect Content => carousel.CarouselRect.Content!;
@@ -208,7 +205,6 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         foreach (var tile in _carouselItems)
             if (tile != selected) tile.SetUnselected();
         selected.SetSelected();
-        _selected = selected;
     }
 
     /// <summary>Returns the tile that <paramref name="dragOut"/> belongs to, or null if that tile is not pressed.</summary>
