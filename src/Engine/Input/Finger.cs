@@ -39,6 +39,9 @@ internal sealed class Finger(int id, Vector2 position)
     /// <remarks>Ignores the duration of the latest frame, because a finger that lands in this frame may have touched the screen at its beginning.</remarks>
     public bool HasLeftFor(double seconds) => seconds == 0 ? IsLifted : Clock.UnscaledTime - Clock.UnscaledDelta > LiftTime + seconds;
 
+    /// <summary>Returns whether the finger was moving towards a position when it was lifted. After a swipe, it returns in the opposite direction.</summary>
+    public bool WasMovingTowards(Vector2 next) => WasLiftedMoving && Vector2.Dot(next - Position, Position - restingPosition) >= 0;
+
     /// <param name="distance">Relative to the height of the screen.</param>
     public bool IsNear(Vector2 other, float distance) => Vector2.Distance(Position, other) < distance * Display.Main.RenderingSize.Y;
 

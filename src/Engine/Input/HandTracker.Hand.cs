@@ -49,9 +49,20 @@ internal sealed partial class HandTracker
             if (!IsPlaying && !IsResting && !(IsWhole && IsOnScreen)) return null;
             bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && hasBegunOnControl);          // after a tap on a tile, the other hand may tap the next tile
             foreach (var finger in Fingers)
-                if (finger.IsLifted && !finger.HasLeftFor(ShiftTime) && finger.IsNear(landed.Position, mayBeFar && finger.WasLiftedMoving ? SkipDistance : ShiftDistance)) return finger;
+            {
+                if (!finger.IsLifted || finger.HasLeftFor(ShiftTime)) continue;
+                float distance = mayBeFar && MaySkipTo(finger, landed.Position) ? SkipDistance : ShiftDistance;
+                if (finger.IsNear(landed.Position, distance)) return finger;
+            }
             return null;
         }
+
+        /// <summary>Returns whether a finger that has skipped may land at a position that is far away.</summary>
+        /// <remarks>
+        /// Between two quick swipes, the finger is off the screen for as short a time, but goes back. Nobody swipes with an object that is held, such as a brush: it
+        /// may turn round at any time.
+        /// </remarks>
+        private bool MaySkipTo(Finger finger, Vector2 next) => IsHolding ? finger.WasLiftedMoving : finger.WasMovingTowards(next);
 
         // ---- Touch ----
 

@@ -314,15 +314,19 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal("1:Began 1:Moved 2:Began 2:Ended 1:Ended", recorder.Take());
     }
 
-    [Theory, InlineData(false, "1:Began 1:Moved 1:Ended 2:Began 2:Moved 2:Ended"), InlineData(true, "1:Began 1:Moved 1:Ended")]
-    public void Drag_that_holds_something_continues_if_the_finger_briefly_leaves_the_screen(bool isHeld, string expected)
+    /// <param name="distance">How far the finger moves while it is not on the screen. A brush may turn round.</param>
+    [Theory]
+    [InlineData(false, 20, "1:Began 1:Moved 1:Ended 2:Began 2:Moved 2:Ended")]
+    [InlineData(true, 20, "1:Began 1:Moved 1:Ended")]
+    [InlineData(true, -120, "1:Began 1:Moved 1:Ended")]
+    public void Drag_that_holds_something_continues_if_the_finger_briefly_leaves_the_screen(bool isHeld, float distance, string expected)
     {
         Press(1, here);
         if (isHeld) Input.Hold(1);
         Drag(1, new(200, 0));
         devices.EndTouch(1);
         play.StepFor(0.07f);
-        Press(2, here + new Vector2(220, 0));
+        Press(2, here + new Vector2(200 + distance, 0));
         Drag(2, new(200, 0));
         Lift(2);
         play.StepFor(0.3f);

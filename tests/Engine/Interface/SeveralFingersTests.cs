@@ -191,6 +191,21 @@ public sealed class SeveralFingersTests : IDisposable
         Assert.Empty(clicked);
     }
 
+    /// <summary>The finger returns to where the swipe began. This takes no longer than a skip.</summary>
+    [Fact]
+    public void Each_of_several_quick_swipes_scrolls_a_list()
+    {
+        var list = NewList();
+        list.Inertia = false;
+        for (int swipe = 0; swipe < 4; swipe++)
+        {
+            for (int y = 200; y <= 350; y += 15) Press(1, new(650, y), seconds: 0.015f);
+            Input.Devices.EndTouch(1);
+            ui.Play.StepFor(0.08f);
+        }
+        Assert.InRange(list.Content!.AnchoredPosition.Y, 400, 600);
+    }
+
     /// <summary>The touch lasts a moment longer than the finger stays on the screen, but the list must not wait for its end.</summary>
     [Fact]
     public void List_glides_on_without_a_stop_when_the_finger_is_lifted()
