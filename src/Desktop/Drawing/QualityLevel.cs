@@ -16,15 +16,14 @@ internal enum ShadingQuality
 /// <param name="ShadowSize">Width and height of the shadow map in pixels.</param>
 /// <param name="ShadowInterval">The shadows of moving objects are redrawn in every frame if this is 1, in every second frame if it is 2, and so on.</param>
 /// <param name="HasPostProcessing">Smooths edges, and blurs the foreground and background a little.</param>
-/// <param name="Resolution">Resolution of stages, as a fraction of the screen's.</param>
 /// <param name="MinSize">Objects that appear smaller than this, as size divided by distance, are not drawn.</param>
-internal readonly record struct QualityLevel(ShadingQuality Shading, int WoolShells, int ShadowSize, int ShadowInterval, bool HasPostProcessing, float Resolution, float MinSize)
+internal readonly record struct QualityLevel(ShadingQuality Shading, int WoolShells, int ShadowSize, int ShadowInterval, bool HasPostProcessing, float MinSize)
 {
     private static readonly QualityLevel[] levels =
     [
-        new(ShadingQuality.Low, WoolShells: 0, ShadowSize: 1024, ShadowInterval: 2, HasPostProcessing: false, Resolution: 1, MinSize: 0.01f),
-        new(ShadingQuality.Medium, WoolShells: 0, ShadowSize: 1024, ShadowInterval: 1, HasPostProcessing: false, Resolution: 1, MinSize: 0.004f),
-        new(ShadingQuality.High, WoolShells: 2, ShadowSize: 1536, ShadowInterval: 1, HasPostProcessing: true, Resolution: 1, MinSize: 0.002f)
+        new(ShadingQuality.Low, WoolShells: 0, ShadowSize: 1024, ShadowInterval: 2, HasPostProcessing: false, MinSize: 0.01f),
+        new(ShadingQuality.Medium, WoolShells: 0, ShadowSize: 1024, ShadowInterval: 1, HasPostProcessing: false, MinSize: 0.004f),
+        new(ShadingQuality.High, WoolShells: 2, ShadowSize: 1536, ShadowInterval: 1, HasPostProcessing: true, MinSize: 0.002f)
     ];
 
     public static QualityLevel Of(int level) => levels[level];

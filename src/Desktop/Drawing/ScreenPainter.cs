@@ -142,7 +142,7 @@ internal sealed unsafe class ScreenPainter : Painter
         var (position, direction) = (camera.Eye, camera.ViewDirection);
         var viewProjection = ViewProjection(camera);
 
-        float resolution = quality.Resolution * dynamicResolution.Scale;
+        float resolution = dynamicResolution.Scale;
         // Post-processing and a lower resolution need a target of their own. Copying it to the screen is only possible if the camera clears the area anyway,
         // because the copy replaces what earlier cameras have drawn there.
         bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);
