@@ -302,9 +302,10 @@ public sealed class TraysTests : IDisposable
     [Fact]
     public void Long_tray_loops_without_gaps_and_loads_few_icons()
     {
-        Inventory.Redeem(Inventory.GetCollection("Texture"), Inventory.GetPack("CLLRPaintTray")!);
+        var paints = Inventory.GetPack("CLLRPaintTray")!;
+        Inventory.Redeem(Inventory.GetCollection("Texture"), paints);
         var tray = Open("Texture");
-        Assert.Equal(60, tray.Items.Count);
+        Assert.Equal(paints.Items!.Count, tray.Items.Count);
         var position = new Vector2(640, 90);
         foreach (int direction in (int[])[-1, 1, 1])
             for (int i = 0; i < 30; i++)

@@ -1,6 +1,7 @@
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Inventory;
+using Kestry.Inventory.Configurations;
 using Kestry.Rewards;
 using Kestry.Vellox.Minigames.FlightShow;
 using Kestry.Vellox.Rewards;
@@ -15,6 +16,9 @@ public sealed class GameInventoryTests : IDisposable
 
     public GameInventoryTests() => RegisterServices();
 
+    /// <summary>All packs that the player can own.</summary>
+    private static readonly string[] packs = ["CharacterTray", "CLLRRoomEditorRewards", "FlightShowRewards"];
+
     private static void RegisterServices()
     {
         Features.Register();
@@ -25,17 +29,20 @@ public sealed class GameInventoryTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void First_57_gifts_contain_all_items_and_later_ones_only_cupcakes()
+    public void Gifts_contain_all_items_before_they_contain_only_cupcakes()
     {
         var rewards = ShimmerReward.CreateService();
         var inventory = CoreServices.Get<IInventoryService>()!;
-        string[] trays = ["Furniture", "Decoration", "Texture", "Move"];
-        Assert.Equal((5, 29), (inventory.GetCollection("Character").Count, trays.Sum(tray => inventory.GetCollection(tray).Count)));
+        var definitions = packs.SelectMany(pack => inventory.GetPack(pack)!.Items!.Keys).Select(id => (VelloxItemDefinition<OrderedItem>)inventory.GetDefinition(id)!).ToArray();
+        Assert.Equal(definitions.Where(static item => item.UnlockOrder == 0).Select(static item => item.ID).Order(), Owned());
+        var configuration = DynamicConfiguration.Create<RewardsConfiguration>();
+        configuration.Load();
+        int giftCount = configuration.GetTable("Shimmer")!.Count(static entry => entry!.RewardID != CupcakeReward.Id);
         var counter = rewards.GetCounter("Shimmer")!;
 
         bool wasPaint = false;
         int previousThreshold = 20;
-        for (int gift = 1; gift <= 60; gift++)
+        for (int gift = 1; gift <= giftCount + 3; gift++)
         {
             // A quest earns 20 points, which is enough for each of the first gifts. Later ones cost more, but never more than two quests.
             Assert.InRange(counter.Threshold, previousThreshold, gift <= 12 ? 20 : 40);
@@ -43,15 +50,18 @@ public sealed class GameInventoryTests : IDisposable
             while (!rewards.HasEarnedRewards) counter.Value++;
             var items = rewards.EarnedRewardsToItems.Single().Value;
             bool isCupcake = items is [{ ID: "Cupcake" }], isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });
-            Assert.Equal(gift > 57, isCupcake);
+            Assert.Equal((gift, gift > giftCount), (gift, isCupcake));
             if (gift == 1) Assert.Equal("Furniture", ((OrderedItem)items[0]).CollectionID);     // the room tutorial shows the player the first gift in the furniture tray
             if (gift <= 30) Assert.DoesNotContain(items, static item => item.ID is "Furniture_Armchair_01" or "Furniture_Plant_01");    // they are in the room from the start
             Assert.False(isPaint && wasPaint, $"gift {gift} is paint, and so was the previous one");
             wasPaint = isPaint;
             rewards.ClaimEarnedRewards();
         }
-        Assert.Equal(111, trays.Sum(tray => inventory.GetCollection(tray).Count));
+        Assert.Equal(definitions.Select(static item => item.ID).Order(), Owned());
         Assert.Equal("CupcakeReward", rewards.GetNextReward(counter, out _)?.ID);
+
+        IEnumerable<string?> Owned() =>
+            ((string[])["Character", "Furniture", "Decoration", "Texture", "Move"]).SelectMany(tray => inventory.GetCollection(tray)).Select(static item => item.ID).Order();
     }
 
     [Fact]
@@ -70,8 +80,8 @@ public sealed class GameInventoryTests : IDisposable
     public void Every_item_has_an_icon_and_a_texture_or_model()
     {
         var inventory = CoreServices.Get<IInventoryService>()!;
-        int itemCount = 0;
-        foreach (var pack in (string[])["CharacterTray", "CLLRRoomEditorRewards", "FlightShowRewards"])
+        var checkedIds = new List<string>();
+        foreach (var pack in packs)
             foreach (var id in inventory.GetPack(pack)!.Items!.Keys)
             {
                 var definition = (VelloxItemDefinition<OrderedItem>)inventory.GetDefinition(id)!;
@@ -79,9 +89,11 @@ public sealed class GameInventoryTests : IDisposable
                 if (definition.CollectionID == "Texture") Assert.True(Load<Texture>(definition.Guid).Width >= 256, id);
                 if (definition.CollectionID is "Furniture" or "Decoration") Assert.True(Load<SceneObject>(definition.PreviewMeshGuid).Transform.Find("Center")?.LocalPosition.Y > 0, id);
                 if (definition.CollectionID == "Move") Assert.NotNull(Load<SceneObject>(definition.PreviewMeshGuid).Get<FlownFigure>());
-                itemCount++;
+                checkedIds.Add(id);
             }
-        Assert.Equal(116, itemCount);
+        var configuration = new InventoryConfiguration();
+        configuration.Load();
+        Assert.Equal(configuration.ItemIds.Where(static id => id != "Cupcake").Order(), checkedIds.Order());
 
         T Load<T>(string? guid) where T : class
         {
