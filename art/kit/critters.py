@@ -1,6 +1,7 @@
 """The small animals of Garrow's rescues: the gull that shows the way, those that get stuck, and the haystack.
 
 blender -t 2 -b --python art/kit/critters.py -- content/critters [NAME...]
+dotnet run --project art/outlines -- content/critters/Models        adds their simplified meshes
 """
 import sys
 from pathlib import Path

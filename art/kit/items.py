@@ -125,7 +125,8 @@ def unlock_orders():
     for number, gift in enumerate(GIFTS, 1):
         for name in gift.split():
             assert orders.setdefault(find(name), number) == number, f"{name} comes twice"
-    assert set(orders) == set(ROOM), set(ROOM) ^ set(orders)
+    missing = [item for item in ROOM if item not in orders]
+    assert not missing, f"add these to START or GIFTS: {missing}"
     return orders
 
 

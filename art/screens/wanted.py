@@ -1,6 +1,7 @@
 """Takes the pictures of lost items, which float above their owners, and of what searches for them. Also takes those for Garrow's rescues.
 
 xvfb-run -a python3 art/screens/wanted.py content/quests/Models/Quests [NAME...]        needs ImageMagick and a built tests/Gallery
+xvfb-run -a python3 art/screens/wanted.py content/critters/Models/Critters Gull Haystack
 """
 import json
 import struct
