@@ -4,6 +4,7 @@ using Kestry.Inventory;
 namespace Kestry.Vellox.Rewards.Items;
 
 /// <summary>Defines an item of this game. Its collection and unlock order are read from the configuration "ItemDefinitions".</summary>
+/// <remarks>New items need no class of their own, unlike the first ones in the folder "Catalogue".</remarks>
 public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
 {
     /// <param name="guid">The GUID of the item's asset. Saved games refer to the asset by this GUID, so it must not change when the file is moved.</param>

@@ -105,7 +105,8 @@ public sealed class TreasureHuntConfiguration : FilterableConfiguration
     public float TimeBeforeMarkerHint { get; private set; }
     /// <summary>Minimum time in seconds from the reward until the NPC loses another item.</summary>
     public float CooldownDuration { get; private set; }
-    /// <summary>Seconds between two voiceovers that encourage the player during the search.</summary>
+    /// <summary>Seconds between two voiceovers that encourage the player during the search, until a marker points to the lost item.</summary>
+    /// <remarks>From then on, <see cref="TreasureHuntActivityManager"/> plays reminders after a delay of its own.</remarks>
     public float IdleVoiceoverInterval { get; private set; }
 
     protected override void LoadFromJsonFile(JsonFile document)

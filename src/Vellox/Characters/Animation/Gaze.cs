@@ -15,6 +15,10 @@ public sealed class Gaze : Component
     private float yaw, pitch;
 
     /// <summary>The point to look at. If null, the head returns to the pose of the animation.</summary>
+    /// <remarks>
+    /// In each frame, this is set by <c>PlayerCharacterTouch</c> for the player character, by <c>Attention</c> for NPCs, and by <c>Onlooker</c> for the
+    /// character that watches a gift or a show.
+    /// </remarks>
     public Vector3? Goal { get; set; }
 
     /// <summary>Sets the body whose head is turned. Not necessary if the template sets the bones.</summary>
