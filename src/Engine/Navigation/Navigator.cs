@@ -83,8 +83,6 @@ public sealed class Navigator : Component
 
     public bool HasPath { get; private set; }
     public bool IsOnMesh { get; private set; }
-    /// <summary>Becomes true when a new path is set or the object is moved by <see cref="Warp"/>. It stays true until other code sets it to false.</summary>
-    public bool WasSent { get; set; }
     /// <summary>While true, the object stands still but keeps its path.</summary>
     public bool IsStopped { get; set; }
 
@@ -167,7 +165,6 @@ public sealed class Navigator : Component
             return;
         }
         StartPath();
-        WasSent |= RemainingDistance > ArrivalTolerance;
     }
 
     public void ClearPath()
@@ -181,7 +178,6 @@ public sealed class Navigator : Component
     {
         ClearPath();
         StopMoving();
-        WasSent = true;
         position = Navigation.Nearest(to, float.PositiveInfinity, AreaMask, out var hit) ? hit.Point : to;
         IsOnMesh = hit != default;
         MoveObject();

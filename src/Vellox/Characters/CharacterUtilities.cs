@@ -1,8 +1,11 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Hotspots;
+using Kestry.LoadingScreens;
 using Kestry.Tagging;
 using Kestry.TouchInput;
 using Kestry.Utilities;
+using Kestry.Vellox.Activities;
 
 namespace Kestry.Vellox.Characters;
 
@@ -36,11 +39,22 @@ public static class CharacterUtilities
     public static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     public static ICharacterNavigator? ActiveNavigator => ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
 
-    /// <summary>
-    /// True if the player has not sent the active character anywhere since that character was selected or appeared. In this case, an exit next to the character
-    /// has no effect.
-    /// </summary>
-    public static bool HasNotMovedYet => ActiveNavigator?.Agent is { WasSent: false };
+    /// <summary>Returns whether the player has sent the active character to a hotspot.</summary>
+    /// <remarks>
+    /// Whatever takes the controls from the player, such as an exit or a minigame, starts when the character is there
+    /// and this is true, and in no other case. So it never interrupts a character that passes by.
+    /// False while something covers the stage. Otherwise always true if there is no active character.
+    /// </remarks>
+    public static bool IsSentTo(Hotspot hotspot)
+    {
+        if (!StageVisibility.CanPlayVoiceover) return false;
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return false;
+        return ActiveNavigator is not CharacterNavigator navigator || navigator.IsGoingToGoal && IsGoal(hotspot);
+    }
+
+    /// <summary>Like <see cref="IsSentTo"/>, but also true after something has stopped the character on its way.</summary>
+    public static bool IsGoal(Hotspot hotspot) => ActiveNavigator is CharacterNavigator { Goal: { } goal }
+        && (goal - hotspot.Transform.Position).WithY(0).Length() < hotspot.StartVolume.Range;
 
     /// <summary>Returns the loaded characters: the original ones in a fixed order, followed by those that were added to the game later.</summary>
     public static List<ICharacter>? GetStageCharacters() =>
@@ -76,7 +90,9 @@ public static class CharacterUtilities
             if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
             {
                 navigator.Stop();
-                if (stopCharacter && character.SceneObject is { } sceneObject) navigator.SetDestination(sceneObject.Transform.Position, false);
+                // Overrides the lock, because it is not the player who sends the character there.
+                if (stopCharacter && navigator.IsControllable && character.SceneObject is { } sceneObject)
+                    navigator.SetDestination(sceneObject.Transform.Position, overrideControlLock: true);
             }
             ApplyLocks(character, characters.ActiveCharacter);
         }

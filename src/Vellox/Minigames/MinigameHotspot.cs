@@ -9,13 +9,11 @@ using StageView = Kestry.Theatre.StageView;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>Starts a minigame when the player character stops here, but not if it only walks through.</summary>
+/// <summary>Starts a minigame when the player sends the character here.</summary>
 /// <remarks>After the minigame, the player returns to the stage. While the exits of the stage are hidden, the hotspot starts no minigame.</remarks>
 public sealed class MinigameHotspot : Component, IStageExit
 {
-    /// <summary>
-    /// After the return from a minigame, the hotspot starts no minigame for this number of seconds, even if the character walks around in it.
-    /// </summary>
+    /// <summary>In seconds. So soon after a minigame, no other one starts, because the player may still be tapping.</summary>
     private const float Cooldown = 4;
 
     private static bool s_isReturning;                       // true from the end of a minigame until the stage has been loaded again
@@ -29,9 +27,8 @@ public sealed class MinigameHotspot : Component, IStageExit
     /// <summary>Visible while the minigame can be started.</summary>
     [Authored] private SceneObject?[] _hotspotGraphics = [];
 
-    private bool _isHidden, _isStartPending, _hasStarted;
+    private bool _isHidden;
     private float _cooldown;
-    private Vector3? _ignoredDestination;                    // the latest destination that the character was given in the first seconds after the return from a minigame
 
     static MinigameHotspot() => Statics.Resetting += static () => s_isReturning = false;
 
@@ -39,18 +36,12 @@ public sealed class MinigameHotspot : Component, IStageExit
     {
         (_cooldown, s_isReturning) = (s_isReturning ? Cooldown : 0, false);
         if (_hotspot == null) return;
-        _hotspot.Started += OnStarted;
-        _hotspot.Ended += OnEnded;
+        _hotspot.StartCondition = () => CharacterUtilities.IsSentTo(_hotspot);
+        _hotspot.Started += TriggerMinigame;
     }
 
-    protected override void OnDestroyed()
-    {
-        if (_hotspot is null) return;
-        _hotspot.Started -= OnStarted;
-        _hotspot.Ended -= OnEnded;
-    }
+    protected override void OnDestroyed() => _hotspot?.Started -= TriggerMinigame;
 
-    /// <summary>If the character enters while the hotspot is hidden, the minigame starts when the hotspot is shown again.</summary>
     public void ToggleHotspotVisibility(bool visible)
     {
         _isHidden = !visible;
@@ -58,42 +49,19 @@ public sealed class MinigameHotspot : Component, IStageExit
             if (graphic != null) graphic.SetActive(visible);
     }
 
-    private void OnEnded() => _isStartPending = false;
-
-    private void OnStarted() => _isStartPending = _isHidden || !IsCovered;
-
     protected override void Update()
     {
-        if (_cooldown > 0 && !IsCovered)
-        {
-            _cooldown -= Clock.Delta;
-            _ignoredDestination = Agent?.Destination;
-            return;
-        }
-        if (_isStartPending && !_isHidden && !IsPassingThrough) TriggerMinigame();
+        if (CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true }) _cooldown -= Clock.Delta;
     }
-
-    private static bool IsCovered => CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true };
-    private static Navigator? Agent => CharacterUtilities.ActiveNavigator?.Agent;
-
-    /// <summary>True if the character is in the hotspot without having been sent there by the player.</summary>
-    /// <remarks>
-    /// A character passes through if it has not been sent anywhere since it was selected or appeared, or if its destination is outside the inner area of the
-    /// hotspot. Destinations from the first seconds after a minigame are ignored.
-    /// </remarks>
-    private bool IsPassingThrough => CharacterUtilities.HasNotMovedYet || Agent is { } agent
-        && (agent.Destination == _ignoredDestination || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);
 
     private void TriggerMinigame()
     {
-        // Check whether the stage is still active: hotspots also raise events while their object is inactive, and while their stage is being unloaded.
-        if (_hasStarted || !Object.ActiveInHierarchy || IsCovered) return;
-        _isStartPending = false;                             // if the minigame can't be created, the next attempt follows when the character enters again
+        // Hotspots also raise events while their object is inactive.
+        if (_isHidden || _cooldown > 0 || !Object.ActiveInHierarchy) return;
         if (_minigameAsset == null || _minigameAsset.Instantiate() is not { } minigame) return;
         // The stage is unloaded with all its objects before the minigame ends, so the handler must not use this component.
         var (action, spawnPoint) = (_returnFlowKey, _returnSpawnPointTag);
         minigame.MinigameReturn += () => Return(action, spawnPoint);
-        _hasStarted = true;
         if (!Journey.Begin(minigame.FlowActionKey, minigame.Load, isByExit: false)) minigame.Load();
     }
 

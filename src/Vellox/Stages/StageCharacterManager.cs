@@ -175,7 +175,6 @@ public sealed class StageCharacterManager
                 character.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(s_hop);
             }
         }
-        navigator?.Agent?.WasSent = false;                  // the exits of this stage ignore the character until the player sends it somewhere
 
         if (AudioListenerComponent is { } listener)
         {

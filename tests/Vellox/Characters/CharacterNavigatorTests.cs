@@ -32,18 +32,25 @@ public sealed class CharacterNavigatorTests : IDisposable
         Assert.Single(destinations);
     }
 
-    /// <summary>
-    /// An exit ignores the player character until <see cref="Navigator.WasSent"/> is true. Otherwise, the character could leave the location without being sent
-    /// there by the player.
-    /// </summary>
+    /// <summary>Exits and minigames only start if they are the goal of the character.</summary>
     [Fact]
-    public void WasSent_stays_false_for_a_character_that_steps_aside()
+    public void Goal_is_set_by_the_player_until_the_character_arrives_but_not_when_it_steps_aside()
     {
-        var idle = AddFriend().Agent!;
-        idle.Warp(new(5, 0, 0));
-        idle.WasSent = false;
+        var friend = (CharacterNavigator)AddFriend();
+        friend.SetPosition(new(5, 0, 0));
         navigator.SetDestination(new(5, 0, 0), false);
-        Assert.Equal((true, false), (idle.HasPath, idle.WasSent));
+        Assert.True(friend.Agent!.HasPath);
+        Assert.Null(friend.Goal);
+        Assert.True(navigator.IsGoingToGoal);
+        play.StepFor(5);
+        Assert.Equal((null, false), (navigator.Goal, navigator.IsGoingToGoal));
+
+        navigator.SetDestination(Vector3.Zero, false);
+        play.StepFor(0.5f);
+        navigator.Stop();
+        Assert.Equal((Vector3.Zero, false), (navigator.Goal, navigator.IsGoingToGoal));
+        navigator.SetDestination(Vector3.Zero, overrideControlLock: true);       // a cutscene
+        Assert.False(navigator.IsGoingToGoal);
     }
 
     /// <summary>The character would otherwise be hidden behind its friend, for example after it has got up from a bench.</summary>

@@ -49,6 +49,9 @@ public sealed class BubbleMachineTests : IDisposable
         play.Step(3);
     }
 
+    private static void Send(Vector3 position) =>
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(position, overrideControlLock: false);
+
     private void OpenQuitMenu()
     {
         play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
@@ -59,8 +62,9 @@ public sealed class BubbleMachineTests : IDisposable
     private void StepOnSpot()
     {
         GoTo(nearMachine);
-        GoTo(Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position + new Vector3(-0.5f, 0, -0.2f));
-        Assert.True(Machine.IsActive);
+        var spot = Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position;
+        Send(spot + new Vector3(-0.5f, 0, -0.2f));
+        play.StepUntil(static () => Machine.IsActive, seconds: 4);
     }
 
     /// <summary>Pops at least this many bubbles. Bubbles that are behind each other burst together.</summary>
@@ -148,7 +152,7 @@ public sealed class BubbleMachineTests : IDisposable
     }
 
     [Fact]
-    public void Bubble_machine_starts_when_a_character_inside_its_ring_is_selected()
+    public void Bubble_machine_starts_when_the_player_sends_a_character_there_but_not_when_it_is_selected_there()
     {
         var cameras = CoreServices.Get<ICameraService>()!;
         var (first, before) = (Character!, cameras.GetActiveVirtualCamera());
@@ -159,6 +163,9 @@ public sealed class BubbleMachineTests : IDisposable
         play.StepFor(1);
         Assert.False(Machine.IsActive);
         CoreServices.Get<ICharactersService>()!.ActiveCharacter = first;
+        play.StepFor(3);
+        Assert.False(Machine.IsActive);
+        Send(Character!.SceneObject!.Transform.Position);
         play.StepFor(3);
         Assert.True(Machine.IsActive && cameras.GetActiveVirtualCamera()!.Transform.IsChildOf(Machine.Transform));
         play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength);
@@ -234,9 +241,15 @@ public sealed class BubbleMachineTests : IDisposable
 
         Machine.CancelActivity();
         play.StepUntil(static () => IsOpen, seconds: 4);
-        WalkTo(spot + new Vector3(-0.5f, 0, -0.2f));
         WalkTo(nearMachine);
         Assert.False(Machine.IsActive);
+        WalkTo(spot);
+        Machine.CancelActivity();
+        play.StepUntil(static () => IsOpen, seconds: 4);
+        play.StepFor(1);
+        Assert.False(Machine.IsActive);
+        WalkTo(spot + new Vector3(-0.5f, 0, -0.2f));         // still inside the ring
+        Assert.True(Machine.IsActive);
 
         void WalkTo(Vector3 position)
         {

@@ -5,6 +5,7 @@ using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.Splines.Extensions;
 using Kestry.UI;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.Minigames;
 using Kestry.Vellox.Minigames.FlightShow;
 using Kestry.Vellox.Stages;
@@ -145,7 +146,7 @@ public sealed class FlightShowTests : IDisposable
         _play.StartIn("SaltmereBay", "Tansy");
         Stages.Stage? covered = null;
         CoreServices.Get<ILoadingScreensService>()!.LoadingScreenShown += (_, _) => covered = Game.ActiveStage;
-        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+        TakeLastStepsToTheStar();
         _play.AwaitView("FlightShow");
         Assert.NotNull(covered);
         _play.StepUntil(static () => !Game.IsCovered);
@@ -159,7 +160,7 @@ public sealed class FlightShowTests : IDisposable
         var spot = new Vector3(1.5f, 0.02f, -3);
         Ball().Position = spot;
         _play.StepFor(1);
-        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+        TakeLastStepsToTheStar();
         if (view == "WorldMap") _play.Tap("MapButton");
         else _play.Hand.PressKey(Key.Escape);
         _play.StepUntil(() => FlowManager.Instance.CurrentView!.Name == view);
@@ -329,6 +330,14 @@ public sealed class FlightShowTests : IDisposable
 
     private static bool IsAtStar => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, Objects.Find("FlightShowSpawnPoint")!.Transform.Position) < 1;
 
+    private static void TakeLastStepsToTheStar()
+    {
+        var star = Objects.FindActive<MinigameHotspot>().Single().Transform.Position;
+        var character = Stages.Stage.GetActiveCharacter()!;
+        Stages.Stage.SetCharacterPosition(character, star + new Vector3(1, 0, 0));
+        character.GetCachedComponent<ICharacterNavigator>()!.SetDestination(star, overrideControlLock: false);
+    }
+
     private void StepOnTheStar(string character = "Tansy")
     {
         _play.StartIn("SaltmereBay", character);
@@ -339,6 +348,9 @@ public sealed class FlightShowTests : IDisposable
         _play.StepFor(0.5f);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
         stage.ShowStageHotspots();
+        _play.StepFor(0.5f);
+        Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
+        CharacterUtilities.ActiveNavigator!.SetDestination(edge, overrideControlLock: false);
         _play.AwaitView("FlightShow");
         _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
         _play.StepFor(1);                                    // until the tray is open

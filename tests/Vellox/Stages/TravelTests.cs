@@ -363,18 +363,22 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void Exit_that_reappears_around_the_character_leads_to_its_destination()
+    public void Exit_that_reappears_around_the_character_leads_to_its_destination_after_the_next_tap()
     {
         using var play = new Play();
-        play.StartIn("SaltmereBay");
+        play.StartIn("SaltmereBay", "Tansy");
+        var navigator = CharacterUtilities.ActiveNavigator!;
         var exit = Objects.FindActive<StageHotspot>().First(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);
         Assert.NotNull(exit.Object.InChildren<MarkerTarget>());
         exit.ToggleHotspotVisibility(false);
         Assert.Null(exit.Object.InChildren<MarkerTarget>()); // no marker leads to a hidden exit
-        CreatePlayer().Transform.Position = exit.Transform.Position;
-        play.StepFor(2);
-        Assert.Equal("SaltmereBay", Game.ActiveStage!.Name);
+        navigator.SetPosition(exit.Transform.Position + new Vector3(0, 0, -2));
+        navigator.SetDestination(exit.Transform.Position, overrideControlLock: false);
+        play.StepFor(3);
         exit.ToggleHotspotVisibility(true);
+        play.StepFor(1);
+        Assert.Equal(("SaltmereBay", false), (Game.ActiveStage!.Name, Game.IsCovered));
+        navigator.SetDestination(exit.Transform.Position, overrideControlLock: false);
         play.Arrive("CrystalLumenhall");
     }
 

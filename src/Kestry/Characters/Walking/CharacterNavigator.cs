@@ -12,6 +12,9 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     // distance of StepAsideDistance.
     private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;
     private const float MaxOverlapSeconds = 0.3f;                        // how long the character may overlap another one
+    private const float StopDistance = 0.1f;                             // metres to the goal of a character that has arrived
+    // Seconds. A held touch may lead the character on, so it has only arrived when it has stayed for this long.
+    private const float MinRestSeconds = 0.5f;
 
     [Authored] private Navigator? _agent = null;
     [Authored] private NavigationObstacle? _obstacle = null;
@@ -20,7 +23,9 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     [Authored] private DragSettings? _dragSettings = null;
 
     private readonly CommandInvoker _agentSettingsInvoker = new();
-    private float _overlapSeconds;
+    private float _overlapSeconds, _restSeconds;
+    private bool _isSent;                                                // false after something has stopped the character
+    private bool _hasArrived;
 
     public event Action<ICharacterNavigator, Vector3>? DestinationUpdated;
     public event Action<ICharacterNavigator>? Stopped;
@@ -31,6 +36,14 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     public bool IsControllable { get; set; } = true;
     // Only an object that holds the character, such as a bench, subscribes to this event.
     public bool IsOnAnchor => Deanchor is not null;
+    /// <summary>Where the player has last sent the character. Null after it has arrived.</summary>
+    /// <remarks>A character that something has stopped on its way keeps its goal.</remarks>
+    public Vector3? Goal { get; private set; }
+    /// <summary>
+    /// True while the character walks to its <see cref="Goal"/>, and in the frame in which it arrives.
+    /// False after something has stopped it, and while a held touch may still lead it on.
+    /// </summary>
+    public bool IsGoingToGoal => _isSent && IsControllable && !IsLed;
     public NavigationPath? Path { get; private set; }
     public ICharacterNavigatorTarget? Target { get => IsMissing(field) ? null : field; private set; }
 
@@ -83,8 +96,12 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     {
         if (!IsControllable && !overrideControlLock) return false;
         WalkTo(position, makesRoom: true);
+        if (overrideControlLock) _isSent = false;
+        else SetGoal(position);
         return true;
     }
+
+    private void SetGoal(Vector3 position) => (Goal, _isSent, _hasArrived) = (position, true, false);
 
     private void WalkTo(Vector3 position, bool makesRoom)
     {
@@ -109,18 +126,24 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
             if (other.GetCachedComponent<ICharacterNavigator>() is not { IsOnAnchor: false, Agent: { HasPath: false } agent } || agent == _agent) continue;
             var offset = (agent.Transform.Position - destination).WithY(0);
             if (offset.Length() >= MinDistanceToDestination || moved?.Add(agent) == false) continue;
-            bool wasSent = agent.WasSent;
             agent.Destination = destination + (offset == Vector3.Zero ? agent.Transform.Forward : offset.Normalized()) * StepAsideDistance;
-            // Setting the destination has also set WasSent to true. Restore it: this character only steps aside, and the player has not sent it anywhere.
-            agent.WasSent = wasSent;
         }
     }
 
     public void Stop()
     {
+        _isSent = false;
         if (Agent is { Enabled: true } agent) agent.ClearPath();
         Guard.Raise(Stopped, this);
         Target?.SetVisible(false);
+    }
+
+    /// <summary>Stops the character when the player lifts the finger that leads it. It counts as having arrived.</summary>
+    public void StopLeading()
+    {
+        bool wasSent = _isSent;
+        Stop();
+        _isSent = wasSent;
     }
 
     public void SetEnabled(bool isEnabled)
@@ -129,7 +152,11 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         Target?.SetVisible(isEnabled);
     }
 
-    public void SetPosition(Vector3 position) => Agent?.Warp(position);
+    public void SetPosition(Vector3 position)
+    {
+        (Goal, _isSent) = (null, false);
+        Agent?.Warp(position);
+    }
 
     public void SetTarget(ICharacterNavigatorTarget? target)
     {
@@ -146,7 +173,9 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         ArgumentNullException.ThrowIfNull(target);
         // All characters have the same target, the player's destination marker, but only the active character moves to it.
         // The touch that has moved the target has already made room there.
-        if (IsActiveCharacter && IsControllable) WalkTo(target.Position, makesRoom: false);
+        if (!IsActiveCharacter || !IsControllable) return;
+        WalkTo(target.Position, makesRoom: false);
+        SetGoal(target.Position);
     }
 
     /// <summary>True if this is the active character, or if there is none.</summary>
@@ -177,6 +206,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     /// </summary>
     protected override void Update()
     {
+        UpdateGoal();
         if (Agent is not { Enabled: true } agent) return;
         if (!agent.HasPath)
         {
@@ -194,19 +224,24 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         if (maxSpeed * maxSpeed < velocity.LengthSquared()) agent.Velocity = velocity.Normalized() * maxSpeed;
     }
 
+    /// <summary>Forgets the goal one frame after the character has arrived there.</summary>
+    private void UpdateGoal()
+    {
+        if (_hasArrived) (Goal, _isSent, _hasArrived) = (null, false, false);
+        bool isAtGoal = _isSent && Agent is { Enabled: true, RemainingDistance: <= StopDistance };
+        _restSeconds = isAtGoal ? _restSeconds + Clock.Delta : 0;
+        _hasArrived = isAtGoal && !IsLed;
+    }
+
+    private bool IsLed => Target is { IsMoving: true } && _restSeconds < MinRestSeconds;
+
     /// <summary>Moves the character a few steps away if it has stopped or turned so that its head is inside another character. If it has no space, the other one moves.</summary>
     private void ResolveOverlap(Navigator agent)
     {
         _overlapSeconds = IsControllable && !IsOnAnchor && Target is not { IsMoving: true } && agent.OverlapsCharacter ? _overlapSeconds + Clock.Delta : 0;
         if (_overlapSeconds < MaxOverlapSeconds) return;
         _overlapSeconds = 0;
-        if (!agent.FindSpaceNearby(out var position))
-        {
-            ClearDestination(agent.Transform.Position);
-            return;
-        }
-        bool wasSent = agent.WasSent;
-        SetDestination(position, false);
-        agent.WasSent = wasSent;                          // SetDestination has set this to true, but the player has not sent the character anywhere
+        if (agent.FindSpaceNearby(out var position)) WalkTo(position, makesRoom: true);
+        else ClearDestination(agent.Transform.Position);
     }
 }

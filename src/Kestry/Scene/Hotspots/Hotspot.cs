@@ -46,6 +46,8 @@ public class Hotspot : Component, IHotspot
     public event Action? Exited;
     public event Action? Started;
 
+    /// <summary>A player in the inner area only counts while this returns true.</summary>
+    public Func<bool> StartCondition { get; set; } = static () => true;
     public Tag? PlayerTag { get => _playerTag; set => _playerTag = value; }
     public BoundingVolume StartVolume => _startVolume;
     public BoundingVolume EnterVolume => _enterVolume;
@@ -54,8 +56,14 @@ public class Hotspot : Component, IHotspot
     protected override void OnWake()
     {
         IState idle = new IdleState(Idle, _playerTag!, Transform, _enterVolume);
-        IState near = new EnteredState(Near, _playerTag!, Transform, _startVolume, _enterVolume, _exitOffset);
-        IState close = new StartedState(Close, _playerTag!, Transform, _startVolume, _exitOffset);
+        IState near = new EnteredState(Near, _playerTag!, Transform, _startVolume, _enterVolume, _exitOffset)
+        {
+            CanStart = () => StartCondition()
+        };
+        IState close = new StartedState(Close, _playerTag!, Transform, _startVolume, _exitOffset)
+        {
+            CanStart = () => StartCondition()
+        };
         idle.Entered += _ => OnExited();
         near.Entered += _ => OnEntered();
         close.Entered += _ => OnStarted();

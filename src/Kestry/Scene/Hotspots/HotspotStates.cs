@@ -15,6 +15,8 @@ public abstract class HotspotState : State
 
     protected Tag PlayerTag { get; }
     protected Transform HotspotTransform { get; }
+    /// <summary>Returns whether a player in the inner area counts.</summary>
+    public Func<bool> CanStart { get; init; } = static () => true;
 
     protected HotspotState(string name, Tag playerTag, Transform hotspotTransform) : base(name)
     {
@@ -66,7 +68,7 @@ public sealed class EnteredState : HotspotState
         bool isAnyPlayerNear = false;
         foreach (var player in PlayersWithin(_endVolume.Range + _endVolumeOffset))
         {
-            if (IsInside(_startVolume, player)) return nameof(StartedState);
+            if (IsInside(_startVolume, player) && CanStart()) return nameof(StartedState);
             isAnyPlayerNear |= IsInside(_endVolume, player, _endVolumeOffset);
         }
         return isAnyPlayerNear ? Name : nameof(IdleState);
@@ -88,7 +90,7 @@ public sealed class StartedState : HotspotState
     public override string Update()
     {
         foreach (var player in PlayersWithin(_exitVolume.Range + _exitVolumeOffset))
-            if (IsInside(_exitVolume, player, _exitVolumeOffset)) return Name;
+            if (IsInside(_exitVolume, player, _exitVolumeOffset) && CanStart()) return Name;
         return nameof(EnteredState);
     }
 }

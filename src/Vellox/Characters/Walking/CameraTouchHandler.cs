@@ -28,6 +28,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <summary>A finger that has moved this far leads the character. As a fraction of the screen height.</summary>
     private const float MinLeadDistance = 0.06f;
     private const float MinDurationToStop = 0.7f;           // seconds; the character stops at the end of a longer touch, and otherwise walks all the way to it
+    private const float MaxTapPause = 0.5f;                 // seconds between two taps on the same spot that have the same goal
     private const float MaxLandingTime = 0.15f;             // seconds between the first and the last finger of a hand that touches the screen
 
     [Authored] private Camera? _camera = null;
@@ -43,6 +44,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private bool _isTouchActive, _hasSetDestination;
     private readonly HashSet<Navigator> _movedFriends = []; // the friends that have stepped aside during this touch
     private Vector2 _touchPosition;
+    private Vector3? _touchedExit;                          // where the touch leads if it began on an exit
+    private Vector2 _tapPosition;                           // where the latest touch began
+    private double _touchEndTime;
     private double _touchStartTime;
     private Vector3 _positionAtTouchStart;
     private Vector3 _fittedNearPlane;
@@ -130,6 +134,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         (_touchId, _isTouchActive, _hasSetDestination, _touchPosition, _touchStartTime) = (touch.FingerId, true, false, touch.Position, Clock.Time);
         _movedFriends.Clear();
+        if (!IsRepeatedTap(touch)) _touchedExit = FindExit(touch.Position);
+        _tapPosition = touch.Position;
         if (ActiveNavigator is not { } navigator) return;
         _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
         navigator.Target?.SetVisible(true);
@@ -140,18 +146,40 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (_camera == null) return;
         if (_fittedNearPlane != NearPlane) RefreshCollider();
         if (IsHold) Input.AllowSkips(_touchId);
-        if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator && FindGround(_touchPosition, IsHold) is { } point) MoveTarget(navigator, point, IsHold);
+        if (!_isTouchActive || ActiveNavigator is not { Agent: not null } navigator) return;
+        if (FindGoal() is { } point) MoveTarget(navigator, point, IsHold);
     }
+
+    private Vector3? FindExit(Vector2 screenPosition) =>
+        FindGround(screenPosition, isHeld: false) is { } goal ? ExitGate.FindAt(goal) : null;
+
+    /// <summary>Returns where the touch leads the character. Null if it has no effect.</summary>
+    /// <remarks>
+    /// The view follows the character. So a finger that rests on an exit, or taps it again and again, soon points at
+    /// something behind it. It still leads into the exit.
+    /// </remarks>
+    private Vector3? FindGoal()
+    {
+        if (HasMoved(_touchId, _touchPosition)) _touchedExit = null;
+        return _touchedExit ?? FindGround(_touchPosition, IsHold);
+    }
+
+    private bool IsRepeatedTap(TouchEvent touch) => Clock.Time - _touchEndTime < MaxTapPause
+        && Vector2.Distance(touch.Position, _tapPosition) < MinLeadDistance * Display.Main.RenderingSize.Y;
 
     public void FingerEnd(TouchEvent touch)
     {
         if (!IsLeading(touch)) return;
         if (ActiveNavigator is { } navigator)
         {
-            if (Clock.Time - _touchStartTime >= MinDurationToStop) StopCharacter();
+            if (Clock.Time - _touchStartTime >= MinDurationToStop)
+            {
+                if (navigator is CharacterNavigator { IsControllable: true } led) led.StopLeading();
+            }
             else
             {
-                if (FindGround(touch.Position, isHeld: false) is { } point) MoveTarget(navigator, point, isMoving: false);
+                var goal = _touchedExit ?? FindGround(touch.Position, isHeld: false);
+                if (goal is { } point) MoveTarget(navigator, point, isMoving: false);
                 ReactIfUnreachable(navigator, touch.Position);
             }
         }
@@ -179,6 +207,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
             target.SetVisible(false);
             target.IsMoving = false;
         }
+        if (_isTouchActive) _touchEndTime = Clock.Time;
         (_isTouchActive, _touchPosition, _touchStartTime) = (false, Vector2.Zero, 0);
     }
 
@@ -220,7 +249,11 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         if (_camera == null) return null;
         var ray = _camera.ScreenRay(screenPosition);
-        if (isHeld) return Physics.Raycast(ray, out var below, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? FindGroundForHeldTouch(below.Point) : null;
+        if (isHeld)
+        {
+            if (!Physics.Raycast(ray, out var below, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return null;
+            return FindGroundForHeldTouch(below.Point) is { } goal ? FindExitBefore(goal) ?? goal : null;
+        }
         // Ignores objects that are transparent because they hide the character.
         Hit? touched = Physics.Raycast(ray, out var hit, float.PositiveInfinity, _camera.CullingMask, TriggerMode.Ignore) && _camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true ? hit : null;
         if (touched is not null && ExitGate.FindAt(hit.Point) is { } exit) return exit;
@@ -229,7 +262,17 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (touchedGround is { } point && Navigation.Nearest(point, MaxMeshDistance, Navigation.AllAreas, out var reachable)) return EdgeClearance.Apply(point, reachable.Point);
         if (groundBelowObject is null && ExitGate.FindTouched(ray, touched?.Distance ?? float.PositiveInfinity) is { } gate) return gate;
         var ground = FindGroundBefore(touchedGround) ?? FindNearestGround(groundBelowObject ?? FindTouchedPosition(screenPosition));
-        return ground is { } found && ExitGate.AnyCovers(found) ? FindGroundBeforeExit(touchedGround ?? FindTouchedPosition(screenPosition)) : ground;
+        if (ground is not { } found || ExitGate.FindAt(found) is null) return ground;
+        return FindGroundBeforeExit(touchedGround ?? FindTouchedPosition(screenPosition));
+    }
+
+    /// <summary>Returns the exit in front of a position to which a held touch leads. Null if the character does not stop there.</summary>
+    /// <remarks>Otherwise, the character would stop on the path behind the gate, and not leave the stage.</remarks>
+    private static Vector3? FindExitBefore(Vector3 goal)
+    {
+        if (ActiveNavigator is not CharacterNavigator { Agent: { } agent } navigator) return null;
+        if (ExitGate.FindAt(goal) is not { } exit) return null;
+        return agent.RemainingDistance < MinRemainingDistance || navigator.Goal == exit ? exit : null;
     }
 
     private bool IsGround(Hit? touched) => touched is { } hit && _layerMask.Has(hit.Collider.Object.Layer);
@@ -269,7 +312,10 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private static Vector3? FindGroundOutsideExits(Vector3 from, Vector3 to)
     {
         for (var position = from; position != to; position = Maths.MoveTowards(position, to, GroundSearchStep))
-            if (Navigation.Nearest(position, GroundSearchStep, Navigation.AllAreas, out var ground) && !ExitGate.AnyCovers(ground.Point)) return EdgeClearance.Apply(position, ground.Point);
+        {
+            if (!Navigation.Nearest(position, GroundSearchStep, Navigation.AllAreas, out var ground)) continue;
+            if (ExitGate.FindAt(ground.Point) is null) return EdgeClearance.Apply(position, ground.Point);
+        }
         return null;
     }
 

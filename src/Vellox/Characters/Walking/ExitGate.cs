@@ -10,6 +10,7 @@ namespace Kestry.Characters;
 public sealed class ExitGate : Component
 {
     private const float Margin = 0.3f;                      // metres around the ground in the exit; small children don't hit it exactly
+    private const float GroundTolerance = 0.05f;            // metres; uneven ground may be slightly below the gate
 
     private static readonly List<ExitGate> s_all = [];
 
@@ -38,19 +39,9 @@ public sealed class ExitGate : Component
             }
             var localPosition = exit.Transform.ToLocal(position);
             foreach (var box in exit._gate)
-                if (box.Contains(localPosition)) return center;
+                if (box.Contains(localPosition + new Vector3(0, GroundTolerance, 0))) return center;
         }
         return null;
-    }
-
-    /// <summary>Returns whether a position on the ground is in any exit, or below its gate.</summary>
-    public static bool AnyCovers(Vector3 ground) => s_all.Exists(exit => exit.Covers(ground));
-
-    /// <summary>Returns whether a position on the ground is in this exit, or below its gate.</summary>
-    public bool Covers(Vector3 ground)
-    {
-        var localPosition = Transform.ToLocal(ground);
-        return HasGroundAt(ground) || Array.Exists(_gate, box => box.Contains(localPosition.WithY(box.Center.Y)));
     }
 
     /// <summary>Returns where a touch leads that hits the gate of an exit, or something behind the gate. Null if the touch hits no gate.</summary>

@@ -73,7 +73,6 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     /// Where the player character walks when the machine is touched: the spot in front of it. Null while the machine can't be started.
     /// </summary>
     public Transform? Goal => _isOpen ? _machineHotspot!.Transform : null;
-    public void BeginApproach() => _machineHotspot!.RecheckCharacters();
 
     private static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
     private bool IsOtherMissionActive => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);

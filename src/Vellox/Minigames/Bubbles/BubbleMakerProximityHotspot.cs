@@ -5,15 +5,13 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Minigames.Bubbles;
 
 /// <summary>
-/// The spot in front of a bubble machine. When the player character comes here and stops, the machine starts, and the character turns to face it.
+/// The spot in front of a bubble machine. When the player sends the character here, the machine starts,
+/// and the character turns to face it.
 /// </summary>
-/// <remarks>A character that only walks across the spot, or leaves it, does not start the machine.</remarks>
 public sealed class BubbleMakerProximityHotspot : Hotspot
 {
-    /// <summary>
-    /// A character that is this close to its destination, in metres, counts as having stopped. It doesn't stop completely while a held touch leads it.
-    /// </summary>
-    private const float ArrivalDistance = 0.3f;
+    /// <summary>In metres. The machine moves the character onto the spot. It must be close, so that it doesn't seem to jump.</summary>
+    private const float MaxJump = 0.3f;
 
     [Authored] private Animator? _animator = null;
     /// <summary>Name of the animator parameter for the machine's rotation speed, from 0 to 1.</summary>
@@ -29,7 +27,13 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     private SceneObject? _hotspotObject;
     private float _spinSpeed;
     private bool _spinning;
-    private bool _isCharacterIgnored;                       // the character was already inside when the hotspot was enabled, and has not left yet
+
+    protected override void OnWake()
+    {
+        StartCondition = () => CharacterUtilities.IsSentTo(this)
+            && CharacterUtilities.ActiveNavigator is not { Agent.RemainingDistance: > MaxJump };
+        base.OnWake();
+    }
 
     protected override void OnStart() => GetMarker();
 
@@ -38,7 +42,6 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
 
     protected override void Update()
     {
-        if (_monitorHotspot) StartIfCharacterStops();
         if (!_spinning && _spinSpeed == 0) return;
         _spinSpeed = Math.Clamp(_spinSpeed + (_spinning ? _spinAcceleration : -_spinDeceleration) * Clock.Delta, 0, 1);
         if (_animator != null) _animator.SetFloat(_animationParameter, _spinSpeed);
@@ -53,29 +56,19 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     {
         GetMarker()?.SetActive(isOpen);
         _monitorHotspot = isOpen;
-        _isCharacterIgnored = CharacterInside is not null;
     }
 
     private SceneObject? GetMarker() => _hotspotObject ??= _hotspot == null ? null : Objects.Copy(_hotspot, Transform).KeepOutOfCopies();
 
-    // ---- Detection ----
-
-    private Transform? CharacterInside =>
-        CharacterUtilities.ActiveCharacter?.SceneObject is { } sceneObject && EnterVolume.Refresh(Transform.Position, sceneObject.Transform, Vector3.Zero, 0) ? sceneObject.Transform : null;
-
-    /// <summary>Lets the machine start for a character that is already inside. Call this when the player sends the character here.</summary>
-    public void RecheckCharacters() => _isCharacterIgnored = false;
-
-    private void StartIfCharacterStops()
+    protected override void OnStarted()
     {
-        if (CharacterInside is not { } character) _isCharacterIgnored = false;
-        else if (!_isCharacterIgnored && CharacterUtilities.ActiveNavigator is not { Agent.RemainingDistance: > ArrivalDistance }) StartMachine(character);
-    }
-
-    private void StartMachine(Transform character)
-    {
-        CharacterUtilities.ActiveNavigator?.SetPosition((_hotspotObject?.Transform ?? Transform).Position);
-        character.LookAlong(-Transform.Forward);
+        base.OnStarted();
+        if (!_monitorHotspot) return;
+        if (CharacterUtilities.ActiveNavigator is { SceneObject: { } character } navigator)
+        {
+            navigator.SetPosition((_hotspotObject?.Transform ?? Transform).Position);
+            character.Transform.LookAlong(-Transform.Forward);
+        }
         if (_bubbleMaker != null) _bubbleMaker.StartActivity();
     }
 }

@@ -1,0 +1,80 @@
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Minigames.Bubbles;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>
+/// Tests the rule for places that take the controls from the player, such as exits and minigames: they start when the character arrives where the player has
+/// sent it, and at no other time.
+/// </summary>
+[Trait("Length", "Medium")]
+public sealed class ArrivalTests
+{
+    /// <summary>The path leads through an exit, the star of the flight show, or the ring of the bubble machine. The middle is a position in it.</summary>
+    [Theory]
+    [InlineData(9, 14, 12.5f, 13.8f, 16.5f, 13), InlineData(-17.2f, -16.2f, -13.4f, -16.2f, -9.6f, -16.2f), InlineData(13.6f, -4.4f, 14.8f, -1.2f, 15.5f, 0.7f)]
+    public void Place_starts_only_if_the_player_sends_the_character_there(
+        float startX, float startZ, float middleX, float middleZ, float endX, float endZ)
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        var navigator = CharacterUtilities.ActiveNavigator!;
+        Vector3 start = new(startX, 0, startZ), middle = new(middleX, 0, middleZ), end = new(endX, 0, endZ);
+
+        GoToStart();
+        play.LeadCharacter(() => end, until: () => HasStarted() || DistanceTo(end) < 0.9f);
+        Assert.False(HasStarted(), "it started when a held touch led the character past");
+
+        GoToStart();
+        navigator.SetDestination(end, overrideControlLock: false);
+        play.StepUntil(() => DistanceTo(middle) < 0.8f);
+        play.OpenMap();
+        play.StepFor(3);
+        Assert.False(HasStarted(), "it started under the map");
+        play.TapOnMap("Back");
+        play.AwaitView("SaltmereBay_Stage");
+        play.StepFor(2);
+        Assert.False(HasStarted(), "it started after the map was closed");
+
+        GoToStart();
+        navigator.SetDestination(middle, overrideControlLock: false);
+        play.StepUntil(HasStarted, seconds: 5);
+
+        void GoToStart()
+        {
+            navigator.SetPosition(start);
+            play.StepFor(1);
+        }
+
+        float DistanceTo(Vector3 position) => Vector3.Distance(navigator.Agent!.Transform.Position, position);
+        static bool HasStarted() => Game.IsCovered || Objects.FindActive<BubbleMakerMachine>().Any(static machine => machine.IsActive);
+    }
+
+    /// <summary>The view follows the character, so a finger that rests on an exit soon points at the ground behind it. The character used to run on.</summary>
+    [Theory, InlineData(-9.4f, -16.2f, -13.4f, -16.2f), InlineData(15.2f, -9.1f, 18.6f, -11.2f)]
+    public void Finger_that_rests_on_an_exit_leads_the_character_into_it(float startX, float startZ, float exitX, float exitZ)
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        CharacterUtilities.ActiveNavigator!.SetPosition(new(startX, 0, startZ));
+        play.StepFor(1.5f);
+        play.Hand.Press(Camera.Main!.WorldToScreen(new(exitX, 0, exitZ)).XY());
+        play.StepUntil(static () => Game.IsCovered, seconds: 5);
+    }
+
+    /// <summary>A quick child taps the exit again and again. The last taps hit the character, which stops.</summary>
+    [Fact]
+    public void Tap_on_a_character_that_arrives_in_an_exit_does_not_keep_it_there()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        var navigator = CharacterUtilities.ActiveNavigator!;
+        Vector3 exit = new(18.6f, 0, -11.2f);
+        navigator.SetPosition(exit + new Vector3(-3.4f, 0, 2.1f));
+        play.StepFor(1.5f);
+        navigator.SetDestination(exit, overrideControlLock: false);
+        play.StepUntil(() => Vector3.Distance(navigator.Agent!.Transform.Position, exit) < 0.9f);
+        play.Hand.Tap(Camera.Main!.WorldToScreen(navigator.Agent!.Transform.Position + new Vector3(0, 0.6f, 0)).XY());
+        play.StepUntil(static () => Game.IsCovered, seconds: 3);
+    }
+}
