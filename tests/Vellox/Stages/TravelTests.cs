@@ -382,6 +382,26 @@ public sealed class TravelTests
         play.Arrive("CrystalLumenhall");
     }
 
+    /// <summary>The player only wanted to pass the NPC that gives the mission.</summary>
+    [Fact]
+    public void Exit_stays_open_if_a_mission_begins_on_the_way_there()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        var navigator = CharacterUtilities.ActiveNavigator!;
+        var exits = Objects.FindActive<StageHotspot>();
+        var goal = exits.Single(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);
+        navigator.SetDestination(goal.Transform.Position, overrideControlLock: false);
+        play.StepFor(0.5f);
+        CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);         // the NPC speaks
+        ((AdventureStage)Game.ActiveStage!).HideStageHotspots();
+        CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
+        play.StepFor(1);
+        Assert.Equal([goal], exits.Where(static exit => exit.Object.InChildren<MarkerTarget>() is not null));
+        navigator.SetDestination(goal.Transform.Position, overrideControlLock: false);
+        play.Arrive("CrystalLumenhall");
+    }
+
     [Fact]
     public void Journey_does_not_start_while_another_one_is_in_progress()
     {

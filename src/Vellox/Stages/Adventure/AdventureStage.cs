@@ -1,4 +1,5 @@
 using Kestry.Core;
+using Kestry.Hotspots;
 using Kestry.LoadingScreens;
 using Kestry.Proxies.Probes;
 using Kestry.Tagging;
@@ -6,6 +7,7 @@ using Kestry.Theatre;
 using Kestry.UI;
 using Kestry.Utilities;
 using Kestry.Vellox.Activities;
+using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Stages;
 
@@ -75,13 +77,19 @@ public abstract class AdventureStage : Stage
 
     // ---- Exits ----
 
+    /// <summary>Hides the exits during a mission, except the one to which the player has last sent the character.</summary>
+    /// <remarks>The character may only have passed an NPC on its way there, and the mission has stopped it.</remarks>
     public void HideStageHotspots() => ShowStageHotspots(false);
     public void ShowStageHotspots() => ShowStageHotspots(true);
 
     private static void ShowStageHotspots(bool visible)
     {
         AdventureStageTags.StageHotspot.GetElements(s_tagged);
-        foreach (var tagged in s_tagged) tagged.Get<IStageExit>()?.ToggleHotspotVisibility(visible);
+        foreach (var tagged in s_tagged)
+        {
+            bool isGoal = tagged.Get<Hotspot>() is { } hotspot && CharacterUtilities.IsGoal(hotspot);
+            tagged.Get<IStageExit>()?.ToggleHotspotVisibility(visible || isGoal);
+        }
     }
 
     // ---- Layers ----
