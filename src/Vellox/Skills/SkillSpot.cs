@@ -124,9 +124,11 @@ public abstract class SkillSpot : Component, IApproachTarget
         }
     }
 
+    /// <remarks>During another mission, this spot is hidden. The player hears what to do instead.</remarks>
     public void BeginApproach()
     {
-        if (_isCharacterInside) OnHotspotEntered();
+        if (IsHidden) (CoreServices.Get<IActivitiesService>()?.ActiveMission as IActivityMission)?.SayWhatToDo();
+        else if (_isCharacterInside) OnHotspotEntered();
     }
 
     /// <summary>Activates the character that can help the NPC, and sends it there. Called when the player taps the marker above the NPC.</summary>

@@ -36,7 +36,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     [Authored] private Transform? _bubbleSpinner = null;
     /// <summary>The touchable part of the machine.</summary>
     [Authored] private TouchableProp? _toy = null;
-    /// <summary>Visible while the machine can't be started.</summary>
+    /// <summary>Visible while the machine is resting after the activity.</summary>
     [Authored] private SceneObject? _sleep = null;
     [Authored] private AudioClip? _bubbleMachineSFXStart = null, _bubbleMachineSFXLoop = null, _bubbleMachineSFXEnd = null;
     [Authored] private AudioClip?[] _bubblePopSFX = [];
@@ -188,7 +188,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         _isOpen = isOpen;
         if (isOpen) _machineHotspot.EnableHotspot();
         else _machineHotspot.DisableHotspot();
-        _sleep?.SetActive(!isOpen && !IsActive);
+        _sleep?.SetActive(!IsActive && _cooldownTimer.IsStarted);
     }
 
     // ---- Activity ----
@@ -369,11 +369,16 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         _toy.OnTouchEnded(default);
     }
 
-    /// <summary>Releases a single bubble. It contains no shimmers that the player could collect.</summary>
+    /// <summary>
+    /// Releases a single bubble. It contains no shimmers that the player could collect.
+    /// During a mission, the player also hears what to do, because the machine does not start.
+    /// </summary>
     private void Hiccup(Prop toy)
     {
         _isTouchHandled = true;
-        if (!IsActive && LaunchBubble() is { } bubble) bubble.Tapped += PlayPop;
+        if (IsActive) return;
+        if (LaunchBubble() is { } bubble) bubble.Tapped += PlayPop;
+        if (Activities?.ActiveMission is IActivityMission mission) mission.SayWhatToDo();
     }
 
     private BubbleDisk? LaunchBubble()
