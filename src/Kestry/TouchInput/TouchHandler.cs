@@ -42,6 +42,9 @@ public sealed class TouchHandler
     /// rests, or has left the object.
     /// </remarks>
     [Authored] public bool CanBeRubbed { get; set; }
+    /// <summary>True for a character that the player strokes. Requires <see cref="TapTimeout"/>.</summary>
+    /// <remarks>The handler keeps a touch until the finger leaves the object, even if the finger rests.</remarks>
+    [Authored] public bool IsStrokable { get; set; }
     /// <summary>True if a tap on this object sends a character to it.</summary>
     /// <remarks>
     /// The camera follows the character, so a walk target can slide away from under the finger. A touch that ends beside it therefore still counts as a tap,

@@ -331,6 +331,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             bool hasMovedAway = distance >= MaxTapDrift && !handler.CanBeRubbed;
             double duration = Clock.UnscaledTime - _startTimes[touch.FingerId];
             if (handler.IsWalkTarget ? !hasMovedAway || duration < MaxSlippedTapSeconds : !hasMovedAway && duration < handler.TapTimeout) continue;
+            if (handler.IsStrokable && IsAt(touch.Position, handler.Owner)) continue;
             EndClaim(i, touch with { Phase = TouchPhase.Canceled });
             isReleased = true;
         }

@@ -7,15 +7,14 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Makes the player character react to taps. If the finger is held down or dragged away instead, the character follows it.</summary>
+/// <summary>Makes the player character react to taps and strokes. A finger that is dragged away from it leads it.</summary>
 /// <remarks>
 /// After a tap, the character turns round, laughs and hops. If it is sitting, it only laughs and looks round.
 /// Some time after the character has stopped walking, it turns to the camera, and later it waves.
 /// </remarks>
 public sealed class PlayerCharacterTouch : Prop
 {
-    /// <summary>Maximum duration of a tap in seconds. During a longer touch, the character follows the finger.</summary>
-    /// <remarks>Longer than for taps on other objects, so that the character does not start to walk when the player strokes it.</remarks>
+    /// <summary>In seconds. If the character walks away from under the finger, a longer touch leads it.</summary>
     private const float MaxTapSeconds = 0.6f;
     /// <summary>Seconds without a touch until the character turns to the camera, and until it waves. Both happen before the camera moves closer.</summary>
     private const float TurnDelay = 1.5f, WaveDelay = 4;
@@ -33,7 +32,10 @@ public sealed class PlayerCharacterTouch : Prop
     private float _idleTime, _lookTimeLeft;
     private bool _isTurning, _isAboutToWave;
 
-    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { TapTimeout = MaxTapSeconds } };
+    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true)
+    {
+        TouchHandler = { TapTimeout = MaxTapSeconds, IsStrokable = true }
+    };
 
     /// <summary>
     /// Null if the character does not react to touches. Only the active character reacts, and only if the player can control it or if it is sitting.

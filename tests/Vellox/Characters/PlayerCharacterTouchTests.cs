@@ -57,17 +57,34 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         Assert.All(pitches, static pitch => Assert.InRange(pitch, 0.95f, 1.05f));
     }
 
-    [Theory, InlineData(true), InlineData(false)]
-    public void Held_or_dragged_touch_leads_the_character(bool isDragged)
+    [Fact]
+    public void Touch_that_is_dragged_away_from_the_character_leads_it()
     {
         var start = Position;
         play.Hand.Press(Head);
-        if (isDragged) play.Hand.Move(ToScreen(Position + new Vector3(-3, 0, 0)));
-        play.StepFor(isDragged ? 0.5f : 1.5f);
+        play.Hand.Move(ToScreen(Position + new Vector3(-3, 0, 0)));
+        play.StepFor(0.5f);
         Assert.True(Vector3.Distance(Position, start) > 0.4f);
         play.Hand.Lift();
         play.StepFor(0.3f);
         Assert.False(BodyAnimator.Current(0).Is("HappyDance"));
+    }
+
+    /// <summary>The character used to run away from the finger, even through an exit.</summary>
+    [Theory, InlineData(0), InlineData(0.07f)]
+    public void Character_that_is_stroked_stays_and_hops_when_the_finger_is_lifted(float strokeLength)
+    {
+        var start = Position;
+        play.Hand.Press(Head);
+        for (int frame = 0; frame < 180; frame++)
+        {
+            float distance = MathF.Abs(MathF.Sin(frame * 0.1f)) * strokeLength * Display.Main.RenderingSize.Y;
+            play.Hand.Move(Head - new Vector2(0, distance));
+        }
+        Assert.InRange(Vector3.Distance(Position, start), 0, 0.1f);
+        play.Hand.Lift();
+        play.StepFor(0.6f);
+        Assert.True(BodyAnimator.Current(0).Is("HappyDance"));
     }
 
     [Fact]
