@@ -452,14 +452,14 @@ public sealed class FurnishingTests : IDisposable
     {
         var table = PlaceProp("Furniture_CoffeeTable_01", new(0, 0, 3)).Get<Collider>()!.Bounds;
         var heights = new List<float>();
-        for (int i = 0; i < 6; i++)
+        for (int i = 0; i < 12; i++)
         {
             var bowl = PlaceProp("Decor_FruitBowl", new(-3, 0, 2));
             Drag(bowl, table.Center with { Y = table.Max.Y });
             heights.Add(bowl.Transform.Position.Y);
             if (bowl.Transform.Position.Y < 0.1f) Assert.InRange(bowl.Transform.Position.Z, table.Min.Z - 1, table.Min.Z);
         }
-        Assert.InRange(heights.Count(height => Math.Abs(height - table.Max.Y) < 0.02f), 3, 5);
+        Assert.InRange(heights.Count(height => Math.Abs(height - table.Max.Y) < 0.02f), 6, 10);
         Assert.Equal(heights.OrderDescending(), heights, static (a, b) => Math.Abs(a - b) < 0.02f);
     }
 

@@ -48,8 +48,10 @@ public partial class EditModeProp
         {
             var offset = new Vector3(spot.X, 0, spot.Y) * FineSearchScale;
             if (offset.LengthSquared() > area.Size.LengthSquared()) return null;
-            if (!area.Contains(nearest + offset)) continue;
-            var position = (nearest + offset) with { Y = top };
+            // Also check the positions right at the edges, which are between two spots.
+            var position = area.ClosestPoint(nearest + offset);
+            if (Vector3.Distance(position, nearest + offset) > FineSearchScale / SpotsPerMetre) continue;
+            position.Y = top;
             if (!IsFree(position + new Vector3(0, GetBottomOffset(), 0))) continue;
             var above = position + new Vector3(0, DragHeight, 0);
             if (Physics.Raycast(table, new(above, -Vector3.UnitY), out var hit, MaxCastDistance)) return hit;
