@@ -540,7 +540,9 @@ ANSWERS["Sprinkler"] = {"Spray": (2.4, {"head": lambda t: ((0, 0, -540 * t), (0,
 
 
 def ladybirds(count=6):
-    """Ladybirds, one behind the other, that walk once around the clock in each clip."""
+    """Ladybirds, one behind the other, that walk once around the clock in each clip.
+
+    They walk on its stones, because characters pass right beside them."""
     def one(size, colour):
         shell = ball(.15, colour, ENAMEL, 10).scale(1, 1.2, .85)
         dots = [ball(.033, "ink", ENAMEL, 5).scale(1, 1, .5).move(*p) for p in drape(shell, [(x, y, .3) for x, y in ((.07, .07), (-.07, .07), (.08, -.05), (-.08, -.05), (0, .14))], .0)]
@@ -550,10 +552,10 @@ def ladybirds(count=6):
     return join([one(1.5 if i == 0 else .85 + .1 * (i % 3), ("coral", "honey", "coral", "E98F62")[i % 4]).move(*apart(i)).bone(f"bird{i}") for i in range(count)])
 
 
-def _march(delay, radius=3.12):
+def _march(delay, radius=2.79):
     def at(t):
         a = 2 * pi * (t - delay) - pi / 2
-        return (0, 3 * sin(220 * pi * t + delay * 60), math.degrees(a) + 180), (radius * cos(a), radius * sin(a), .13 + .012 * abs(sin(220 * pi * t + delay * 60)))
+        return (0, 3 * sin(220 * pi * t + delay * 60), math.degrees(a) + 180), (radius * cos(a), radius * sin(a), .25 + .012 * abs(sin(220 * pi * t + delay * 60)))
 
     return at
 
