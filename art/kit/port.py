@@ -55,8 +55,10 @@ def caller(colour="teal", coat="birch", mane="plum"):
 
 
 def _look_out(t):
+    """While the door is closed, the neighbour waits below the floor. The house may fade out, and must not reveal it."""
     out = there_and_back(t, (.24, .36), (.74, .84))
-    return (4 * sin(18 * pi * t) * out, 0, 34 * sin(2 * pi * (t - .36) / .4) * (.36 < t < .76)), (-OUTSIDE[0], .55 - OUTSIDE[1] - .86 * out, .03 * abs(sin(12 * pi * t)) * (.24 < t < .36))
+    below = 1.5 * (1 - there_and_back(t, (.08, .12), (.96, .99)))
+    return (4 * sin(18 * pi * t) * out, 0, 34 * sin(2 * pi * (t - .36) / .4) * (.36 < t < .76)), (-OUTSIDE[0], .55 - OUTSIDE[1] - .86 * out, .03 * abs(sin(12 * pi * t)) * (.24 < t < .36) - below)
 
 
 MOTIONS["Caller"] = 8, {"leaf": (None, (-.32, -.16, 0), lambda t: (HERE, HERE)), "guest": (None, OUTSIDE, lambda t: _look_out(0))}
