@@ -12,7 +12,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests gather missions in Nimbrel Heights. One of the two quest givers there always sets a time limit, and the other one never does.</summary>
-[Trait("Length", "Medium")]
+[Trait("Length", "Short")]
 public sealed class GatherTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();

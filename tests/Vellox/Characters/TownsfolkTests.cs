@@ -12,6 +12,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The NPCs that the player meets in the town.</summary>
+[Trait("Length", "Short")]
 public sealed class TownsfolkTests : IDisposable
 {
     private readonly Play play = new();

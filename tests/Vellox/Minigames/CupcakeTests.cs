@@ -7,6 +7,7 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Tests;
 
+[Trait("Length", "Short")]
 public sealed class CupcakeTests : IDisposable
 {
     private const float TrailDuration = 100;

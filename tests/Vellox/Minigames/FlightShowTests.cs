@@ -13,6 +13,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
+[Trait("Length", "Short")]
 public sealed class FlightShowTests : IDisposable
 {
     private readonly Play _play = new();

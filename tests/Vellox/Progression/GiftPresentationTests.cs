@@ -7,6 +7,7 @@ using Kestry.Vellox.Stages;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests the order of steps in a payoff. The prizes complete a step only when the test tells them to.</summary>
+[Trait("Length", "Short")]
 public sealed class GiftPresentationTests : IDisposable
 {
     private sealed class FakePrize(string name, List<string> events, bool needsTap = true) : IPayoffPrize, IPayoffInteraction
