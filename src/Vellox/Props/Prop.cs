@@ -56,6 +56,14 @@ public class Prop : Component, ITouchable
     protected override void OnContactBegan(SceneObject other, Vector3 velocity) => Guard.Raise(CollisionEntered, this, new(other, velocity));
     protected override void OnContactEnded(SceneObject other) => Guard.Raise(CollisionExited, this, new(other, Vector3.Zero));
 
+    /// <summary>Lets the prop receive touches on each visible part of its model.</summary>
+    /// <remarks>The colliders in content are simpler. They make small and thin things easier to hit.</remarks>
+    protected void ReceiveTouchesOnModel()
+    {
+        bool hasModel = Object.AllInChildren<MeshRenderer>(inactive: true).Length > 0;
+        if (hasModel && Object.Get<ModelCollider>() is null) Object.Add<ModelCollider>();
+    }
+
     /// <summary>Registers the component for touches. The component accepts several touches at the same time, and blocks them for objects behind it.</summary>
     public static void Register(BaseTouchComponent touchable, TouchPriority priority)
     {
@@ -86,6 +94,11 @@ public class TouchableProp : Prop
         return base.OnTouchBegan(touch);
     }
 
-    protected override void OnEnabled() => Register(TouchableComponent, _touchPriority);
+    protected override void OnEnabled()
+    {
+        ReceiveTouchesOnModel();
+        Register(TouchableComponent, _touchPriority);
+    }
+
     protected override void OnDisabled() => Unregister(TouchableComponent);
 }

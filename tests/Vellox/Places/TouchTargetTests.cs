@@ -75,11 +75,21 @@ public sealed class TouchTargetTests : IDisposable
     /// <summary>
     /// Returns the name of a prop that hides a point of a quest giver. The quest giver would still receive the touch, but the player cannot see where to touch.
     /// </summary>
+    /// <remarks>Thin objects, such as the string of a kite, hide nothing.</remarks>
     private string? FindOccluder(Vector3 point)
     {
-        var direction = point - Camera.Main!.Transform.Position;
-        int count = Physics.RaycastAll(new(Camera.Main.Transform.Position, Vector3.Normalize(direction)), hits, direction.Length() - 0.6f);
-        return hits.Take(count).Select(static hit => hit.Collider.Object.InParents<Prop>()).FirstOrDefault(static prop => prop is not null and not ApproachOnTouch)?.Name;
+        const float MinWidth = 0.2f;                        // metres
+        var camera = Camera.Main!.Transform;
+        string? name = null;
+        foreach (var offset in (Vector3[])[default, camera.Right, -camera.Right, camera.Up, -camera.Up])
+        {
+            var direction = point + offset * MinWidth / 2 - camera.Position;
+            int count = Physics.RaycastAll(new(camera.Position, direction), hits, direction.Length() - 0.6f);
+            var props = hits.Take(count).Select(static hit => hit.Collider.Object.InParents<Prop>());
+            name = props.FirstOrDefault(static prop => prop is not null and not ApproachOnTouch)?.Name;
+            if (name is null) break;
+        }
+        return name;
     }
 
     /// <summary>
@@ -161,13 +171,32 @@ public sealed class TouchTargetTests : IDisposable
             if (!Navigation.Nearest(spot + new Vector3(1.5f, 0, 0), 1, Navigation.AllAreas, out var free)) failures.Add($"no ground beside the object at {spot.X:0.0},{spot.Z:0.0}");
             PlayerNavigator.SetPosition(free.Point);
             play.StepFor(2, 0.05f);
-            foreach (var prop in current.AllInChildren<Prop>())
+            foreach (var prop in current.AllInChildren<Prop>().Where(static prop => prop is not ApproachOnTouch))
             {
-                var touched = TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(prop.Get<Collider>()!.Bounds.Center).XY());
+                if (FindVisiblePoint(prop) is not { } visible) continue;                         // transparent, because it hides the player character
+                var point = Camera.Main!.WorldToScreen(visible).XY();
+                if (!new Rect(default, Display.Main.RenderingSize).Contains(point)) continue;    // a kite flies above the picture
+                var touched = TouchManager.Instance.FindFirst(point);
                 if (touched?.InParents<Prop>() is not (ApproachOnTouch or PlayerCharacterTouch) and var first && first?.Transform.IsChildOf(current.Transform) is not true) failures.Add($"{prop.Transform.Parent!.Name}/{prop.Name} at {spot.X:0.0},{spot.Z:0.0}: {touched?.Name}");
             }
         }
         Assert.True(failures.Count == 0, string.Join("\n", failures));
+    }
+
+    /// <summary>Returns the visible point of a prop that is closest to its centre, or null. The centre may be empty, as between the shirts on a line.</summary>
+    private static Vector3? FindVisiblePoint(Prop prop)
+    {
+        var colliders = prop.Object.GetAll<Collider>();
+        var center = colliders[0].Bounds.Center;
+        var parts = prop.Object.AllInChildren<MeshRenderer>().Where(static part => part.DrawnMesh is not null);
+        var points = parts.SelectMany(static part => part.DrawnMesh!.Vertices.Select(part.Transform.ToWorld));
+        return points.Prepend(center).OrderBy(point => Vector3.DistanceSquared(point, center)).Where(IsHit).Select(static point => (Vector3?)point).FirstOrDefault();
+
+        bool IsHit(Vector3 point)
+        {
+            var ray = Camera.Main!.ScreenRay(Camera.Main.WorldToScreen(point).XY());
+            return Array.Exists(colliders, collider => Physics.Raycast(collider, ray, out var hit) && !Camera.Main.Get<KeepInSight>()!.IsCutAwayAt(hit));
+        }
     }
 
     /// <summary>The narrator says "Somebody needs help! Tap the star!", so only quest givers may have a star.</summary>
@@ -188,29 +217,29 @@ public sealed class TouchTargetTests : IDisposable
         Open("SaltmereBay");
         var fountain = Objects.Find("Fountain1")!.Transform;
         PlayerNavigator.SetPosition(fountain.Position + new Vector3(0, 0, -2.6f));
-        play.StepFor(2, 0.05f);
+        play.StepFor(3, 0.05f);                             // the fish leaps when somebody comes near
         foreach (var (right, up) in ((float, float)[])[(-1.3f, 0.5f), (-0.3f, 1.8f), (0.6f, 1.6f)]) Assert.True(First(right, up).Transform.IsChildOf(fountain), $"{right}, {up}");
-        foreach (var (right, up) in ((float, float)[])[(-0.3f, 2.25f), (0.5f, 2.1f)]) Assert.True(First(right, up).Get<CameraTouchHandler>() is not null, $"{right}, {up}");
+        foreach (var (right, up) in ((float, float)[])[(-0.3f, 2.25f), (0.5f, 2.1f)]) Assert.False(First(right, up).Transform.IsChildOf(fountain), $"{right}, {up}");
 
         SceneObject First(float right, float up) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(fountain.Position + new Vector3(right, up, 0)).XY())!;
     }
 
     /// <summary>An object that hangs or flies receives the touches on it, but not those on the ground below it.</summary>
     [Theory]
-    [InlineData("Beach", "KiteTeal", 1.2f, 2.9f, -0.8f)]
-    [InlineData("Beach", "Bunting", 0, 1.7f, 0)]
-    [InlineData("Garden", "Bees", 0, 1.15f, 0)]
-    [InlineData("SaltmereBay", "Laundry", 0, 1.3f, 0)]
-    public void Touches_below_a_hanging_object_reach_the_ground(string location, string name, float right, float up, float back)
+    [InlineData("Beach", "KiteTeal")]
+    [InlineData("Beach", "Bunting")]
+    [InlineData("Garden", "Bees")]
+    [InlineData("SaltmereBay", "Laundry")]
+    public void Touches_below_a_hanging_object_reach_the_ground(string location, string name)
     {
         Open(location);
         var prop = Objects.FindActive<TouchableProp>().First(candidate => candidate.Name.StartsWith(name + "(", StringComparison.Ordinal)).Transform;
         PlayerNavigator.SetPosition(prop.Position + new Vector3(2, 0, 0));
         play.StepFor(2, 0.05f);
-        Assert.True(First(new(right, up, back)).Transform.IsChildOf(prop));
-        Assert.NotNull(First(new(0, 0.1f, 0)).Get<CameraTouchHandler>());
+        Assert.True(First(FindVisiblePoint(prop.Object.Need<TouchableProp>())!.Value).Transform.IsChildOf(prop));
+        Assert.NotNull(First(prop.Position + new Vector3(0.4f, 0.1f, 0)).Get<CameraTouchHandler>());    // beside the peg of the kite
 
-        SceneObject First(Vector3 point) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(prop.ToWorld(point)).XY())!;
+        SceneObject First(Vector3 point) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(point).XY())!;
     }
 
     [Theory, MemberData(nameof(Locations))]

@@ -46,7 +46,12 @@ public class NavigatableHotspotProp : Prop
         _hotspot.Exited -= OnHotspotExited;
     }
 
-    protected override void OnEnabled() => Register(Touchable, TouchPriority.High2);
+    protected override void OnEnabled()
+    {
+        ReceiveTouchesOnModel();
+        Register(Touchable, TouchPriority.High2);
+    }
+
     protected override void OnDisabled() => Unregister(Touchable);
 
     /// <summary>If no character is active, the touch also reaches the ground. The narrator then asks the player to choose a character.</summary>
