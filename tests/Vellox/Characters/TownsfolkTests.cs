@@ -74,6 +74,21 @@ public sealed class TownsfolkTests : IDisposable
         Assert.True(IsTalking);
     }
 
+    [Fact]
+    public void NPC_beside_the_player_character_speaks_again_after_a_tap()
+    {
+        foreach (var other in AllNPCs().Except([npc])) other.Object.SetActive(false);
+        Objects.Find("Things")!.SetActive(false);           // a prop in front of the NPC would receive the tap
+        var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        navigator.SetPosition(npc.Transform.Position + new Vector3(1.5f, 0, 0));
+        play.StepUntil(() => IsTalking, seconds: 4);
+        play.StepFor(8);
+        Assert.False(IsTalking);
+        play.Hand.Tap(Play.PointOf(npc.Transform.FindBelow("Body")!.Object));
+        play.StepUntil(() => IsTalking, seconds: 1);
+        Assert.False(navigator.Agent!.HasPath);             // the tap did not reach the ground
+    }
+
     [Theory, InlineData("silenced"), InlineData("hidden")]
     public void NPC_can_speak_again_after_its_voiceover_was_stopped(string how)
     {

@@ -1,0 +1,29 @@
+using Kestry.Characters;
+using Kestry.TouchInput;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Trotlings;
+
+namespace Kestry.Vellox.Props;
+
+/// <summary>Makes an NPC laugh and greet the player character again when the player taps it.</summary>
+/// <remarks>
+/// While the player character is further away, the touch reaches the ground instead. The character then walks to the NPC, which greets it.
+/// </remarks>
+public sealed class TownsfolkTouch : TouchableProp
+{
+    private const float MaxDistance = 2.5f;                 // metres between the player character and the NPC
+
+    private NonPlayableTrotling? _npc;
+
+    protected override void OnWake() => _npc = Object.InParents<NonPlayableTrotling>();
+
+    public override bool OnTouchBegan(TouchEvent touch)
+    {
+        if (_npc is not { } npc || CharacterUtilities.ActiveCharacter?.SceneObject is not { } character) return false;
+        if (Vector3.Distance(character.Transform.Position, npc.Transform.Position) > MaxDistance) return false;
+        if (!base.OnTouchBegan(touch)) return false;
+        npc.Get<CharacterAnimator>()?.MainAnimator?.PlayGesture(IdleGesture.Giggle);
+        npc.Interact();
+        return true;
+    }
+}
