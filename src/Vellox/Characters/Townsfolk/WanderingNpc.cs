@@ -226,7 +226,8 @@ public sealed class WanderingNpc : Component
             TurnTo(other.Transform.Position);
             Chat(other);
         }
-        else if (NearestSight(Transform.Position) is { } sight) TurnTo(sight);
+        // In a narrow place, the NPC would turn its head into an obstacle, and step aside again and again.
+        else if (NearestSight(Transform.Position) is { } sight && _agent.HasSpaceAt(Transform.Position, sight)) TurnTo(sight);
     }
 
     private Vector3? NearestSight(Vector3 from)
