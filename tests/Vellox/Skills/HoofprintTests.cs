@@ -127,8 +127,9 @@ public sealed class HoofprintTests : IDisposable
         float smile = Resources.Load<SceneObject>(proxy.IsStallion ? "Models/Crowd/stallion" : "Models/Crowd/mare")!.Transform.FindBelow("mouth")!.LocalPosition.Y;
         Assert.True(npc.FindBelow("mouth")!.LocalPosition.Y < smile - 0.1f);
         var vase = ((TansySkillStartPoint)Skill.CurrentStartPoint).VaseContainer!.Transform;
+        // The owner looks at something else every 2.2 seconds. An idle animation may turn its head away in the meantime.
         foreach (var target in (Transform[])[vase, Camera.Main!.Transform, vase])
-            play.StepUntil(() => Maths.Angle(npc.FindBelow("head")!.Forward.WithY(0), (target.Position - npc.Position).WithY(0)) < 20, seconds: 3);
+            play.StepUntil(() => Maths.Angle(npc.FindBelow("head")!.Forward.WithY(0), (target.Position - npc.Position).WithY(0)) < 20, seconds: 12);
 
         FollowTrail();
         play.StepUntil(static () => Objects.Find("Owner")!.Transform.Children.Any(static owner => owner.Object.ActiveInHierarchy), seconds: 3);
