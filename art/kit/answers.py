@@ -13,14 +13,15 @@ from motion import ANSWERS, motion_of
 NEAR = {"_playerTag": "PlayerCharacter", "_startVolume": {"type": "SphereBoundingVolume", "_radius": 0}}
 
 
-def answer(high, wide, tap, sound, near=0.0, burst=(), over=None, foot=0.0, beside=(0, 0), tags=()):
+def answer(high, wide, tap, sound, near=0.0, burst=(), over=None, foot=0.0, tags=()):
     """A prop that moves and plays a sound when it is tapped. With `near`, it also does so when a friend comes within that distance, in metres.
 
     `tap` is a clip of the model, or one of Props/Moves. `burst` has the colours of the wool that flies up, `over` is its height above the ground.
 
-    For hanging props, `foot` is the height of the lower end, and `beside` the distance (x, z) from the peg. Taps on the ground below then don't hit them.
+    Every visible part of a prop receives taps. `high` and `wide` describe a column around it that makes small things easier to hit. For things that fly,
+    `foot` is the height of the lower end of the column. Taps on the ground below then don't hit them.
     """
-    return lambda name, model: _answer(name, model, _column(high, wide, foot, beside), tap, sound, near, burst, over or high * .7, tags)
+    return lambda name, model: _answer(name, model, _column(high, wide, foot), tap, sound, near, burst, over or high * .7, tags)
 
 
 def _answer(name, model, collider, tap, sound, near, burst, over, tags):
@@ -121,10 +122,10 @@ def bumped(make, clip):
     return template
 
 
-def _column(high, wide, foot=0.0, beside=(0, 0)):
+def _column(high, wide, foot=0.0):
     tall = max(high, 2 * wide)
     top = min(tall, high + .25)  # small fingers may tap a little above; the lower half of wide, low props is in the ground
-    return {"type": "CapsuleCollider", "Center": [beside[0], round(foot + top - tall / 2, 3), beside[1]], "Radius": wide, "Height": tall}
+    return {"type": "CapsuleCollider", "Center": [0, round(foot + top - tall / 2, 3), 0], "Radius": wide, "Height": tall}
 
 
 def write_templates(folder, things, model_of):
@@ -164,6 +165,19 @@ def touched_exactly(make):
     def template(name, model):
         prop = make(name, model)
         prop["components"] = [{"type": "MeshCollider"} if part["type"] == "CapsuleCollider" else part for part in prop["components"]]
+        return prop
+
+    return template
+
+
+def touched_on_model(make):
+    """Makes a prop react only to touches on its visible parts. Use this if there is much space between or below them."""
+    def template(name, model):
+        prop = make(name, model)
+        if "template" in prop:  # the column belongs to Props/Answer
+            prop["set"][":CapsuleCollider"] = {"enabled": False}
+        else:
+            prop["components"] = [part for part in prop["components"] if part["type"] != "CapsuleCollider"]
         return prop
 
     return template

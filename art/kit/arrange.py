@@ -1,5 +1,6 @@
 """Turns a list of placed models into scenery and navigation meshes for the game."""
 import json
+import re
 from math import cos, radians, sin
 
 import numpy as np
@@ -158,14 +159,32 @@ SOLID = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "
           "HarvestCart", "HarvestBasket", "Rhubarb", "Podium")
 
 
+def toys(folder):
+    """Returns the props that answer taps, by their model. Those of the location itself take precedence."""
+    out = {}
+    for file in sorted(folder.parent.glob("*/Props/*/*.template.json"), key=lambda file: (file.is_relative_to(folder), file)):
+        text = file.read_text()
+        if "TouchableProp" in text or '"template": "Props/Answer"' in text:
+            if root := re.search(r'"name": "Root",\s+"template": "(Models/[^"]+)"', text):
+                out[root[1]] = f"Props/{file.parent.name}/{file.name.removesuffix('.template.json')}"
+    return out
+
+
 def write_scenery(folder, location, models, area_of):
-    """Writes a template with the models of each area, which is inactive until it is loaded, and a scene that shows all areas."""
-    areas = {}
+    """Writes a template with the models of each area, which is inactive until it is loaded, and a scene that shows all areas.
+
+    A child can't know which of two identical things is scenery. So models that are a toy elsewhere answer taps here, too.
+    """
+    areas, props = {}, toys(folder)
     for entry in models:
         (x, high, y), name = entry["at"], entry["model"].split("/")[-1]
         child = {"name": name, "template": entry["model"], "position": [x, high, y], "rotation": entry["turn"]}
         if entry["size"] != 1:
             child["scale"] = entry["size"]
+        still, moving = areas.setdefault(area_of(x, y), ([], []))
+        if entry["model"] in props:
+            moving.append(child | {"template": props[entry["model"]], "active": True})
+            continue
         is_ground = name.startswith(GROUND)
         if is_ground:
             child |= {"name": entry.get("name", name), "layer": "Terrain", "components": [{"type": "MeshCollider"}]}
@@ -175,7 +194,6 @@ def write_scenery(folder, location, models, area_of):
             child["components"] = [*child.get("components", []), player]
         if not is_ground and any(kind in name for kind in SOLID) and area_of(x, y) != "Distance":
             child |= {"layer": "Detection", "components": [*child.get("components", []), {"type": "MeshCollider"}]}
-        still, moving = areas.setdefault(area_of(x, y), ([], []))
         (moving if motion else still).append(child)
     home = folder / "Scenery" / location
     home.mkdir(parents=True, exist_ok=True)

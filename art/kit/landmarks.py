@@ -1,5 +1,5 @@
 """Landmarks at the exits of the town, and what belongs to them: beach, flight show, sky, palace, garden."""
-from animals import duck, songbird
+from animals import songbird
 from houses import door, round_window
 from places import crystal, pond, tower
 from props import *
@@ -433,12 +433,10 @@ def watering_can(colour="teal"):
 
 
 def lily_pond():
-    """Rings of blue paper with lily pads, a frog's stone and two ducks. The ducks are white, because a yellow toy duck is one of the lost items."""
+    """Rings of blue paper with lily pads and a frog's stone."""
     lily = join([ball(.08, "rose", FELT, 5).scale(1, .6, .6).move(.09).turn(z=a) for a in range(0, 360, 60)],
                 ball(.05, "honey", FELT, 5)).move(0, 0, .17)
     return join(pond(),
-                duck("cream").turn(z=40).move(.1, .75, .1),
-                duck("cream").scale(.75).turn(z=70).move(.65, .55, .1),
                 lily.copy().move(-.5, .3),
                 lily.scale(.8).move(.52, -.45, .02))
 

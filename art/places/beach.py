@@ -16,7 +16,7 @@ import numpy as np
 HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
 from animals import gull
-from answers import answer, bumped, carried, humming, pin, seat, untouchable, write_props, visited
+from answers import answer, bumped, carried, humming, pin, seat, touched_on_model, untouchable, write_props, visited
 from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands, smooth
 from glb import shade, trim, write
@@ -590,10 +590,10 @@ THINGS = SANDS | {  # props that react to the player; everything else is scenery
     "RowingBoat": answer(.8, .9, "Wobble", "Creak"), **{name: answer(1.2, .9, "Rock", "Splash") for name in ("Raft", "SwanBoat", "SailTeal", "SailHoney", "SailCoral", "RowboatHoney")},
     "Buoy": answer(1.2, .5, "Ring", "HarbourBell"), **{name: answer(.3, .5, "Hop", "Squeak3") for name in ("SwimRing", "SwimRingTeal", "AfloatRing")}, "Whale": answer(1.4, 1.3, "Dive", "Gush", burst=DROPS, over=1.5),
     "SwimDeck": answer(.5, 1.2, "Wobble", "Splash"), "Cafe": answer(2.6, 1.5, "Wobble", "Jingle", burst=("F4B6C8", "BFE0F0", "F6D98A"), over=2.2), **{name: answer(.5, .28, "Turn", "Squeak1") for name in ("Stool", "StoolTeal")},
-    **{name: answer(1, .5, "Wobble", "Clatter") for name in ("CafeTable", "CafeTableTeal")}, "Net": answer(1.9, .5, "Shake", "Puff"), **{name: answer(.9, .55, "Loop", "Flutter", foot=foot, beside=(1.2, -.8)) for name, foot in (("Kite", 2.95), ("KiteTeal", 2.35))},
-    "Campfire": humming(untouchable(.9, .6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), **{name: answer(.4, .6, "Wobble", "KnockWood") for name in ("Driftwood", "Rake")},
-    **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Bunting": answer(.9, .6, "Flap", "Flutter", foot=1.2), **{name: answer(1.7, 1, "Wobble", "Flutter") for name in ("TentCoral", "TentSea")},
-    "PuppetBooth": answer(2.1, .8, "Play", "Jingle"), "LobsterPot": answer(.5, .45, "Hop", "Creak"), "Washing": answer(1.9, .9, "Flap", "Flutter"), "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1),
+    **{name: answer(1, .5, "Wobble", "Clatter") for name in ("CafeTable", "CafeTableTeal")}, "Net": answer(1.9, .5, "Shake", "Puff"), **{name: touched_on_model(answer(.9, .55, "Loop", "Flutter")) for name in ("Kite", "KiteTeal")},
+    "Campfire": humming(untouchable(.9, .6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), "Driftwood": answer(.4, .6, "Wobble", "KnockWood"), "Rake": touched_on_model(answer(.4, .6, "Wobble", "KnockWood")),
+    **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Bunting": touched_on_model(answer(.9, .6, "Flap", "Flutter")), **{name: answer(1.7, 1, "Wobble", "Flutter") for name in ("TentCoral", "TentSea")},
+    "PuppetBooth": answer(2.1, .8, "Play", "Jingle"), "LobsterPot": answer(.5, .45, "Hop", "Creak"), "Washing": touched_on_model(answer(1.9, .9, "Flap", "Flutter")), "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1),
     "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", burst=SPARKS, tags=["SoccerNetProp"]), "Shake"),
     **{name: pin(carried(.62, (.17, .17), .18, .3)) for name in ("Skittle", "SkittleTeal")}, "BucketTeal": carried(.4, (.44, .44), 1, .1, stacks=True)
 }

@@ -16,7 +16,7 @@ from pathlib import Path
 PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
 from gardeners import *
-from answers import answer, carried, seat, write_templates, write_positions
+from answers import answer, touched_on_model, carried, seat, write_templates, write_positions
 from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands
 from glb import trim, write
@@ -243,7 +243,7 @@ INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
             ("ChairSun", 13.5, -16.25, 48, 1), ("Bench", 1.95, 5.25, -12, 1), ("Bench", -1.95, 5.25, 12, 1), ("Bench", 1.2, 15.75, 0, 1), ("Bench", -8.8, -.6, -54, 1), ("Bench", 7.4, 10.6, -20, 1)],
     "Carry": [("Pumpkin", -16.4, -17.8, 0, 1), ("Pumpkin", -19.9, -18.2, 70, .9), ("PumpkinHoney", -14.9, -11.4, 20, 1), ("PumpkinHoney", 3.6, -17.6, 0, 1), ("Carrot", -13.2, -13.3, 40, 1.15), ("Carrot", -13.7, -12.0, 110, 1.15),
               ("Carrot", -7.2, -16.6, -30, 1), ("WateringCan", -5.4, -9.6, 30, 1.15)],
-    "Touch": [("Apples", 11.4, 14.4, 0, 1), ("Apples", 19.0, 17.3, 0, 1), ("Blossom", 14.6, 18.5, 0, 1), ("Blossom", 20.9, -10.6, 0, 1.1), ("Willow", -18.7, 4.0, 0, 1), ("Door", -21.1, -9.2, 14, 1), ("Door", -19.3, 16.0, 24, .8), ("Beans", -11.7, -15.4, 0, 1), ("Panes", 16.9, 1.2, -14, 1)]
+    "Touch": [("Apples", 11.4, 14.4, 0, 1), ("Apples", 19.0, 17.3, 0, 1), ("Apples", 22.4, 12.7, 0, 1), ("Blossom", 14.6, 18.5, 0, 1), ("Blossom", 20.9, -10.6, 0, 1.1), ("Willow", -18.7, 4.0, 0, 1), ("Door", -21.1, -9.2, 14, 1), ("Door", -19.3, 16.0, 24, .8), ("Beans", -11.7, -15.4, 0, 1), ("Panes", 16.9, 1.2, -14, 1)]
 }.items() for name, x, z, face, size in spots]
 
 PETALS, LEAVES, EARTH, WATER = ("EFAFA6", "FFF3EF", "F6CFCB"), ("A3BC5C", "74944E", "C4D684"), ("8D6A55", "A9836A", "A3BC5C"), ("CDEBEE", "8CCBCB", "FFFFFF")
@@ -251,6 +251,10 @@ THINGS = {
     **{name: answer(high, .32, "Nod", "Rustle", near=1.7) for name, high in (("NodTall", 2.6), ("NodHoney", 2.2), ("NodSmall", 1.7), ("NodCoral", 2))},
     **{name: answer(high, wide, "Wobble", f"Squeak{note}", near=1.05) for name, high, wide, note in (("ToadstoolTall", 1.25, .5, 1), ("ToadstoolHoney", .9, .45, 2), ("ToadstoolRose", 1.05, .42, 2), ("ToadstoolSmall", .6, .32, 3))},
     "Frog": answer(.7, .4, "Hop", "Croak", near=2.6), "DuckFamily": answer(.7, 1.5, "Hop", "Quack"), "Hedgehog": answer(.6, .4, "Turn", "Snuffle", near=1.3), "SpadeRobin": answer(1.5, .35, "Fly", "Chirp", near=1.5),
+    "GardenSign": answer(2.5, .3, "Wobble", "Creak"), "HarvestCart": answer(.9, .9, "Shake", "Rustle", burst=LEAVES, over=.8), **{name: answer(.6, .5, "Shake", "Rustle") for name in ("HarvestBasket", "AppleBasket", "PlumBasket")},
+    "PaperMoon": touched_on_model(answer(2, .8, "Wobble", "Stars")), "PaperLanterns": touched_on_model(answer(2, .3, "Shake", "BellFlower1")),
+    "Ladybirds": touched_on_model(answer(.2, .2, "Hop", "Squeak1")), "Croquet": touched_on_model(answer(.4, .5, "Shake", "KnockWood")),
+    "TeaTable": touched_on_model(answer(1, 1, "", "Yum", burst=("E8C48A", "F7E1B6"), over=1.2)),  # it stands still, because friends sit at it
     "SnailRace": answer(.5, .9, "Dash", "Dash"), "Bees": answer(.75, .7, "Turn", "Buzz", near=1.6, foot=.8), "Hive": answer(1.1, .45, "Shake", "Buzz", burst=("F2B23E", "F6D98A")), "TopiaryDuck": answer(1.4, .5, "Hop", "Quack"),
     "TopiarySnail": answer(1.1, .5, "Squash", "Rustle", burst=LEAVES), **{name: answer(.3, .75, "Grow", "Sprout", burst=EARTH, over=.25, tags=["GardenFlowerDirt"]) for name in ("SoftBed", "SoftBedHoney")},
     **{name: answer(2.3, .35, "Wobble", f"BellFlower{note}") for note, name in enumerate(("BellLamp", "BellLampRose", "BellLampHoney"), 1)},
@@ -698,8 +702,8 @@ def make(folder, wanted):
     plan = {"models": floor + placed(props), **plan, **lists}
     listed.write_text(tidy(plan))
     write_navigation(folder, "Garden", plan)
-    write_scenery(folder, "Garden", plan["models"], area)
     write_interactive_props(folder)
+    write_scenery(folder, "Garden", plan["models"], area)
 
 
 if __name__ == "__main__":

@@ -20,7 +20,7 @@ PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
 from aloft import *
 from clouds import *
-from answers import answer, seat, write_templates, write_positions
+from answers import answer, touched_on_model, seat, write_templates, write_positions
 from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands
 from glb import shade, trim, write
@@ -177,7 +177,7 @@ INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
     "Rain": [("RainCloud", 3.2, -4.3, 0, 1), ("RainCloud", 18.2, 13.4, 30, 1), ("RainCloud", -11.9, -14.5, -20, 1)],  # over the flowers
     "Shine": [("StarFlowers", -11.9, -14.5, 0, 1), ("StarFlowersRose", 3.2, -4.3, 30, .9), ("StarFlowers", -5.7, 4.9, 70, .9), ("StarFlowersRose", 14.9, -6.0, 0, .8), ("StarFlowers", 16.9, 16.9, 0, 1.1), ("StarFlowersRose", 18.2, 13.4, 40, 1), ("StarFlowers", 11.2, 16.8, 120, .8)],
     "Ring": [("Lantern", -13.4, -8.5, 0, 1), ("Lantern", -4.4, -4.9, 0, 1), ("Lantern", 2.4, -2.6, 0, 1), ("Lantern", 16.6, -2.4, 0, 1), ("Lantern", -14.2, 8.6, 0, 1), ("Lantern", 9.7, 15.9, 0, 1)],
-    "Play": [("FeltSun", -14.4, 14.9, -4, 1), ("WindOrgan", -.6, 4.7, 4, 1), ("LiftBasket", -18.3, -9.2, -24, 1), ("BirdBoard", -16.2, -9.0, 14, 1), ("SpyGlass", 17, 10.2, 190, 1.15), ("SkyBalloon", 21.6, -3, 0, 1), ("SkyBalloon", 19, -1.9, 40, .8),
+    "Play": [("FeltSun", -14.4, 14.9, -4, 1), ("WindOrgan", -.6, 4.7, 4, 1), ("LiftBasket", -18.3, -9.2, -24, 1), ("BirdBoard", -16.2, -9.0, 14, 1), ("SpyGlass", 17.4, 10.2, 190, 1.15), ("SkyBalloon", 21.6, -3, 0, 1), ("SkyBalloon", 19, -1.9, 40, .8),
              ("Luggage", 19, -8, 14, 1), ("Windsock", 22.6, -7.4, 0, 1), ("RainJars", -11.8, 14.0, -30, 1), ("Spindles", -18.5, 11.9, 40, 1), ("CafeTable", 16.8, 14.8, 20, 1)],
     "Touch": [("CallerPlum", -3.5, 3.74, 6, .98), ("CallerTeal", 2.26, 3.48, -8, .89), ("CallerHoney", 4.25, 4.07, -16, .71), ("CallerCoral", -17.2, 14.38, 14, .93), ("Floss", -6.0, -1.6, 34, 1)],
 }.items() for name, x, z, face, size in spots]
@@ -188,6 +188,7 @@ THINGS = {
     "Whirl": answer(3, .6, "Spin", "Whirr", near=1.9), "WhirlSmall": answer(2.4, .55, "Spin", "Whirr", near=1.9), "RainCloud": answer(0, .55, "Rain", "Shower", foot=2),
     **{name: answer(.9, .55, "Squash", "Stars", near=1.1) for name in ("StarFlowers", "StarFlowersRose")}, "Lantern": answer(2.5, .3, "Wobble", "BellFlower1"),
     "FeltSun": answer(3, 1.1, "Rise", "SunSong"), "WindOrgan": answer(2.6, 1, "Play", "Organ"), "LiftBasket": answer(2.4, .7, "Ride", "Creak"), "BirdBoard": answer(2, .8, "Fly", "Flutter", near=1.7), "SpyGlass": answer(1.6, .5, "Swivel", "Swivel"),
+    **{name: touched_on_model(answer(4.6, 1.2, "Wobble", "Burner")) for name in MODELS if name.startswith("FreeBalloon")},
     "SkyBalloon": answer(4.6, 1.2, "Breathe", "Burner", burst=BREATH, over=1.5), "Luggage": answer(1.1, .6, "Hop", "PutDown"), "Windsock": answer(3, .4, "Turn", "Whirr"), "RainJars": answer(1.3, .8, "Shake", "Drip", burst=DROPS, over=1.3),
     "Spindles": answer(1.4, .7, "Wobble", "Creak", burst=WOOLS), "CafeTable": answer(2.2, .6, "Wobble", "Clatter"), **{name: answer(1.2, .38, "Open", "KnockKnock") for name in CALLERS}, "Floss": answer(2.4, .9, "", "Puff", burst=WOOLS, over=1.7),
     "Hammock": seat(.55, before=(0, 1.0), size=(2.6, 1, .8))
@@ -266,8 +267,8 @@ def make(folder, wanted):
     plan = {"models": ground(models, wanted) + placed, **plan, **lists}
     (PLANS / "heights.json").write_text(tidy(plan))
     write_navigation(folder, "NimbrelHeights", plan)
-    write_scenery(folder, "NimbrelHeights", plan["models"], area)
     write_interactive_props(folder)
+    write_scenery(folder, "NimbrelHeights", plan["models"], area)
 
 
 if __name__ == "__main__":

@@ -12,7 +12,7 @@ from mathutils.kdtree import KDTree
 
 PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
-from answers import answer, touched_exactly, bumped, carried, seat, write_props, toggled
+from answers import answer, touched_exactly, touched_on_model, bumped, carried, seat, write_props, toggled
 from glb import trim, write
 from ground import *
 from animals import *
@@ -419,6 +419,7 @@ def garden_way():
     put("SunflowerLilac", (-12.3, 17.6), (-19.6, 21.2))
     put("KiteCoral", (-22.4, 20.2))
     put("LilyPond", (-21.4, 14.0))
+    put("Duck", (-21.3, 14.75, 40, 1, .1), (-20.75, 14.55, 70, .75, .1))
     put("Greenhouse", (-10.2, 16.9, -10))
     put("Vegetables", (-12.4, 12.9, 3))
     put("Scarecrow", (-13.45, 12.95, 8))
@@ -464,7 +465,7 @@ def animals():
 DOORS = {  # for each house: which neighbour opens, and the position of the painted door
     "Bakery": ("CallerTeal", 0, -1.15), "Post": ("CallerCoral", -.55, -1.3), "ToyShop": ("CallerHoney", -.85, -1.3), "TeaHouse": ("CallerTeal", 0, -1.34),
     "CottageHoney": ("CallerPlum", 0, -1.1), "CottageSky": ("CallerHoney", 0, -1.1), "TallLilac": ("CallerHoney", -.5, -1.25), "TallMint": ("CallerCoral", -.5, -1.25), "TallApricot": ("CallerDeep", -.5, -1.25),
-    "Lighthouse": ("CallerDeep", 0, -.95)
+    "Lighthouse": ("CallerDeep", 0, -.95), "Cabin": ("CallerHoney", 0, -.66), "CabinCoral": ("CallerTeal", 0, -.66)
 }
 
 
@@ -852,17 +853,17 @@ THINGS = {  # props that react to the player; everything else is scenery
     **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Tumbler": bumped(answer(1.1, .36, "Rock", "Tumbler", near=.85), "Rock"),
     "LeafHeap": answer(.45, .6, "Squash", "Rustle", near=.95, burst=LEAVES, over=.3), "MusicBox": toggled(answer(1.3, .4, "Play", "", burst=NOTES, over=1.3), "MusicBox"),
     "lantern": answer(2.5, .3, "Wobble", "BellFlower1"), "Fountain": touched_exactly(answer(2.3, .75, "Leap", "Gush", near=3.4, burst=DROPS, over=1.4)), "Well": answer(1.4, .75, "Draw", "Splash"),
-    "Signpost": answer(2, .4, "Turn", "Creak"), "Cart": answer(.95, .75, "Shake", "Rustle", burst=WOOL, over=.8), "Balloons": answer(2.2, .5, "Bob", "Squeak2"), "Laundry": answer(.8, .7, "Flap", "Flutter", foot=.85),
+    "Signpost": answer(2, .4, "Turn", "Creak"), "Cart": answer(.95, .75, "Shake", "Rustle", burst=WOOL, over=.8), "Balloons": touched_on_model(answer(2.2, .5, "Bob", "Squeak2")), "Laundry": touched_on_model(answer(.8, .7, "Flap", "Flutter")),
     "IceCream": answer(2.2, .9, "Wobble", "Jingle", burst=WOOL, over=1.9), **{name: answer(2.2, .85, "Wobble", "Clatter") for name in ("CafeCoral", "CafeTeal")},
     **{name: answer(2.3, 1.2, "Wobble", "Puff", burst=tones, over=1.2) for name, tones in (("FruitStall", LEAVES), ("YarnStall", WOOL), ("CakeStall", WOOL), ("FlowerStall", NOTES), ("FishStall", DROPS))},
     **{name: answer(1, .3, "Wobble", "Rustle") for name in ("PotCoral", "PotCream", "PotRose")}, **{name: answer(.75, .7, "Shake", "Rustle", burst=WOOL) for name in ("Planter", "PlanterLilac")},
-    **{name: answer(.9, .55, "Squash", "Rustle", burst=GREEN) for name in ("BushRose", "BushCream", "BushHoney")}, "Topiary": answer(1.9, .4, "Squash", "Squeak3"),
+    **{name: answer(.8, .42, "Squash", "Rustle", burst=GREEN) for name in ("BushRose", "BushCream", "BushHoney")}, "Topiary": answer(1.9, .4, "Squash", "Squeak3"),
     **{name: answer(1.9, .35, "Wobble", "Rustle") for name in ("SunflowerCoral", "SunflowerRose", "SunflowerHoney", "SunflowerLilac")},
     **{name: answer(2.6, .7, "Shake", "Rustle", burst=GREEN, over=1.9) for name in ("TreePink", "TreeApple")}, "Palm": answer(2.8, .4, "Shake", "Rustle"),
     "Bollard": answer(.62, .26, "Squash", "Squeak1"), "Coil": answer(.3, .4, "Squash", "Squeak1"), "LifeRing": answer(1.6, .4, "Wobble", "Squeak2"), "Anchor": answer(2, .7, "Wobble", "BellFlower1"), "LobsterPot": answer(.5, .45, "Hop", "Creak"),
     "Crane": answer(3.2, 1, "Lift", "Creak"), "Trawler": answer(2.4, 1.2, "Rock", "ShipHorn"), "Whale": answer(1.4, 1.3, "Dive", "Gush", burst=DROPS, over=1.5), "Buoy": answer(1.2, .5, "Ring", "HarbourBell"),
     **{name: answer(1.8, .8, "Rock", "Splash") for name in ("SailCoral", "SailHoney", "SailTeal")}, **{name: answer(.5, .6, "Rock", "Splash") for name in ("Rowboat", "RowboatHoney")},
-    "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1), **{name: answer(.4, .3, "Fly", "Chirp") for name in ("Songbird", "SongbirdTeal")}, **{name: answer(1.1, .4, "Fly", "Stars", near=.9) for name in ("Butterfly", "ButterflyTeal")},
+    **{name: touched_on_model(answer(.9, .55, "Loop", "Flutter")) for name in ("KiteCoral", "KiteTeal")}, "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1), **{name: answer(.4, .3, "Fly", "Chirp") for name in ("Songbird", "SongbirdTeal")}, **{name: answer(1.1, .4, "Fly", "Stars", near=.9) for name in ("Butterfly", "ButterflyTeal")},
     "Duck": answer(.45, .3, "Dive", "Quack"), "Crab": answer(.35, .35, "Scuttle", "Clack", near=1.2), "Snail": answer(.4, .35, "Hurry", "Dash"),
     "Shell": answer(.3, .35, "Hop", "Stars"), "Starfish": answer(.2, .35, "Turn", "Stars"), **{name: answer(1.8, .35, "Wobble", "Squeak2") for name in ("Surfboard", "SurfboardHoney")}, "Castle": answer(.8, .9, "Squash", "Puff", burst=("E8C48A",)),
     **{name: seat(.42, before=(0, 1.05), size=(.8, 1, 1)) for name in ("DeckChair", "DeckChairCoral")}, **{name: seat(.42, before=(0, .95), size=(.7, .6, .7)) for name in ("StoolCoral", "StoolTeal", "StoolHoney")}, **{name: answer(2.6, .3, "Flap", "Flutter") for name in ("PennantCoral", "PennantTeal", "PennantHoney", "PennantLilac")},

@@ -1,0 +1,128 @@
+using Kestry.Vellox.Props;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>A child can't know which of two identical things is a toy and which is scenery, so both have to answer.</summary>
+[Trait("Length", "Medium")]
+public sealed class ToyTests : IDisposable
+{
+    private const float MaxShare = 0.35f;                   // of a toy that may not answer, or that may answer beside itself
+
+    /// <summary>Small animals that are hard to hit, because they move about. They also answer taps on the air or water in which they do so.</summary>
+    private static readonly List<string> Roaming = ["Butterfly", "Bees", "DuckFamily"];
+
+    private readonly Play play = new();
+
+    public void Dispose() => play.Dispose();
+
+    public static TheoryData<string> Locations => Game.OutdoorLocations;
+
+    private void LoadAll(string location)
+    {
+        play.StartIn(location);
+        Layouts.LoadAll(play, location);
+        Layouts.LoadAllProxies(play);
+    }
+
+    [Theory, MemberData(nameof(Locations))]
+    public void Things_that_look_like_a_toy_answer_taps(string location)
+    {
+        LoadAll(location);
+        var props = Resources.LoadAll<SceneObject>("Props").Where(static prop => prop.Get<Prop>() is not null);
+        var toys = props.SelectMany(static prop => prop.AllInChildren<MeshFilter>(inactive: true)).Select(ModelOf).OfType<string>().ToHashSet();
+        Assert.NotEmpty(toys);
+        var silent = Objects.FindActive<MeshFilter>().Where(part => toys.Contains(ModelOf(part) ?? "") && part.Object.InParents<Prop>() is null);
+        Assert.Empty(silent.Select(static part => $"{ModelOf(part)} at {part.Transform.Position}").Distinct());
+
+        static string? ModelOf(MeshFilter part) => part.SharedMesh?.Name;
+    }
+
+    [Theory, MemberData(nameof(Locations))]
+    public void Toys_answer_taps_where_they_are_visible(string location)
+    {
+        LoadAll(location);
+        var failures = new SortedSet<string>();
+        foreach (var prop in Objects.FindActive<Prop>())
+        {
+            if (prop is ApproachOnTouch or PlayerCharacterTouch || prop.Object.GetAll<Collider>() is not [_, ..] colliders) continue;
+            var picture = new Picture(prop.Object, Camera.Main!.Transform);
+            if (picture.Count == 0) continue;
+            var (missed, beside) = picture.Compare(colliders);
+            if (missed > MaxShare) failures.Add($"{prop.Name}: {missed:P0} of its picture don't answer");
+            if (beside > MaxShare && !Roaming.Exists(prop.Name.StartsWith)) failures.Add($"{prop.Name}: {beside:P0} of what answers is beside its picture");
+        }
+        Assert.True(failures.Count == 0, string.Join("\n", failures));
+    }
+
+    /// <summary>What a camera sees of an object, as a grid of small squares.</summary>
+    private sealed class Picture
+    {
+        private const float Step = 0.06f;                    // metres
+        // Squares
+        private const int Finger = 5;                        // that a finger covers beside its centre
+        private const int Margin = 60;                       // around the picture in which a collider is noticed
+
+        private readonly HashSet<(int X, int Y)> squares = [];
+        private readonly Vector3 origin, right, up, forward;
+
+        public int Count => squares.Count;
+
+        public Picture(SceneObject shown, Transform camera)
+        {
+            (origin, right, up, forward) = (shown.Transform.Position, camera.Right, camera.Up, camera.Forward);
+            foreach (var part in shown.AllInChildren<MeshRenderer>())
+            {
+                if (part.DrawnMesh is not { } mesh) continue;
+                var points = mesh.Vertices.Select(point => Project(part.Transform.ToWorld(point))).ToArray();
+                foreach (int[] corners in mesh.Triangles.Chunk(3)) Fill(points[corners[0]], points[corners[1]], points[corners[2]]);
+            }
+        }
+
+        private Vector2 Project(Vector3 point) => new(Vector3.Dot(point - origin, right) / Step, Vector3.Dot(point - origin, up) / Step);
+
+        private void Fill(Vector2 a, Vector2 b, Vector2 c)
+        {
+            float area = Cross(a, b, c);
+            if (area == 0) return;
+            Vector2 min = Vector2.Min(a, Vector2.Min(b, c)), max = Vector2.Max(a, Vector2.Max(b, c));
+            for (int x = (int)MathF.Ceiling(min.X); x <= max.X; x++)
+                for (int y = (int)MathF.Ceiling(min.Y); y <= max.Y; y++)
+                {
+                    var point = new Vector2(x, y);
+                    if (Cross(a, b, point) * area >= 0 && Cross(b, c, point) * area >= 0 && Cross(c, a, point) * area >= 0) squares.Add((x, y));
+                }
+
+            static float Cross(Vector2 a, Vector2 b, Vector2 c) => (b.X - a.X) * (c.Y - a.Y) - (b.Y - a.Y) * (c.X - a.X);
+        }
+
+        /// <summary>Returns the share of the picture that no collider covers, and the share of the colliders that is beside the picture.</summary>
+        public (float Missed, float Beside) Compare(Collider[] colliders)
+        {
+            int hit = 0, beside = 0, missed = 0;
+            int left = squares.Min(static at => at.X), right = squares.Max(static at => at.X);
+            int bottom = squares.Min(static at => at.Y), top = squares.Max(static at => at.Y);
+            for (int x = left - Margin; x <= right + Margin; x++)
+                for (int y = bottom - Margin; y <= top + Margin; y++)
+                {
+                    var ray = new Ray(origin + (this.right * x + up * y) * Step - forward * 30, forward);
+                    bool isHit = Array.Exists(colliders, collider => Physics.Raycast(collider, ray, out _));
+                    if (!isHit)
+                    {
+                        if (squares.Contains((x, y))) missed++;
+                        continue;
+                    }
+                    hit++;
+                    if (!IsNear(x, y)) beside++;
+                }
+            return ((float)missed / Count, hit == 0 ? 0 : (float)beside / hit);
+        }
+
+        private bool IsNear(int x, int y)
+        {
+            for (int i = -Finger; i <= Finger; i++)
+                for (int k = -Finger; k <= Finger; k++)
+                    if (i * i + k * k <= Finger * Finger && squares.Contains((x + i, y + k))) return true;
+            return false;
+        }
+    }
+}
