@@ -38,8 +38,8 @@ public sealed class TouchHandler
     [Authored] public float? TapTimeout { get; set; }
     /// <summary>True for an object that small children rub, such as a picture that they colour. Requires <see cref="TapTimeout"/>.</summary>
     /// <remarks>
-    /// The handler then keeps a touch however far it moves, and loses it only when the finger has not moved over the object for <see cref="TapTimeout"/>: it
-    /// rests, or has left the object.
+    /// The handler then keeps a touch that has moved over the object, even if the finger pauses there. It loses the touch when the finger has been beside the
+    /// object for <see cref="TapTimeout"/>. A touch that only rests on the object is still limited by <see cref="TapTimeout"/>.
     /// </remarks>
     [Authored] public bool CanBeRubbed { get; set; }
     /// <summary>True for a character that the player strokes. Requires <see cref="TapTimeout"/>.</summary>
@@ -60,7 +60,7 @@ public sealed class TouchHandler
     /// <remarks>If <see cref="AssignedCamera"/> is null, this is the camera whose ray hit the object last, or the main camera before the first touch.</remarks>
     public Camera? EventCamera { get => AssignedCamera != null ? AssignedCamera : field != null ? field : Camera.Main; internal set; }
 
-    /// <summary>The touches that the handler has claimed, by ID. Each value is the state of the touch when it began, or when it last rubbed the object.</summary>
+    /// <summary>The touches that the handler has claimed, by ID. Each value is the state of the touch when it began or, if it rubs the object, when it was last there.</summary>
     public Dictionary<int, TouchEvent> ClaimedTouches { get; } = [];
 
     public SceneObject? Owner => Delegate?.Owner;

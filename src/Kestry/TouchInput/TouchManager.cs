@@ -327,7 +327,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             var handler = _activeTouchHandlers[i];
             if (handler is { TapTimeout: null, IsWalkTarget: false } || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var start)) continue;
             float distance = Vector2.Distance(touch.Position, start.Position) / Display.Main.RenderingSize.Y;
-            if (handler.CanBeRubbed && distance >= MinRubDistance && IsAt(touch.Position, handler.Owner)) RestartTap(handler, touch);
+            bool isRubbing = handler.CanBeRubbed && (start.Phase == TouchPhase.Moved || distance >= MinRubDistance);
+            if (isRubbing && IsAt(touch.Position, handler.Owner)) RestartTap(handler, touch);
             bool hasMovedAway = distance >= MaxTapDrift && !handler.CanBeRubbed;
             double duration = Clock.UnscaledTime - _startTimes[touch.FingerId];
             if (handler.IsWalkTarget ? !hasMovedAway || duration < MaxSlippedTapSeconds : !hasMovedAway && duration < handler.TapTimeout) continue;
@@ -341,7 +342,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>Measures the distance and duration of a touch from now on, because the finger is rubbing the object.</summary>
     private void RestartTap(TouchHandler handler, TouchEvent touch)
     {
-        handler.ClaimedTouches[touch.FingerId] = touch;
+        handler.ClaimedTouches[touch.FingerId] = touch with { Phase = TouchPhase.Moved };
         _startTimes[touch.FingerId] = Clock.UnscaledTime;
         Input.AllowSkips(touch.FingerId);
     }

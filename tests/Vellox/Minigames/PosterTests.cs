@@ -139,11 +139,12 @@ public sealed class PosterTests : IDisposable
         GoTo(poster);
         var start = Character!.SceneObject!.Transform.Position;
         var board = ScreenBounds.Of(poster.Transform.FindBelow("Sheet")!.Object)!.Value;
-        for (int i = 0; i < 3; i++)                          // the finger is lifted twice, to look at the picture
+        for (int i = 0; i < 4; i++)
         {
             for (int frame = 0; frame < 90; frame++) play.Hand.Move(board.Middle + new Vector2(strokeLength * board.Size / 2 * MathF.Sin(frame / 5f), 0));
-            play.Hand.Lift();
-            play.StepFor(0.8f);
+            play.Hand.Move(board.Middle);
+            if (i % 2 == 0) play.Hand.Lift();
+            play.StepFor(1.5f);                             // the child looks at the picture, sometimes without lifting the finger
         }
         Assert.True(poster.IsGraffitied);
         Assert.InRange(Vector3.Distance(start, Character.SceneObject.Transform.Position), 0, 0.1f);

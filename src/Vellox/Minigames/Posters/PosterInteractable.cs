@@ -22,7 +22,7 @@ public sealed class PosterInteractable : Prop
     /// <summary>Width and height in metres of the area in which shimmer appears.</summary>
     [Authored] private Vector2 _shimmerSpawnPointRect = Vector2.One;
 
-    /// <summary>A finger that hasn't rubbed the poster for this long leads the character. In seconds.</summary>
+    /// <summary>A finger that only rests on the poster, or has left it, leads the character after this time. In seconds.</summary>
     /// <remarks>
     /// Longer than for taps on other objects, so that a slow tap doesn't send the character behind the board. If a finger that rubs led the character, the view
     /// would follow, and the picture would slide away.
