@@ -6,6 +6,7 @@ using Kestry.Rewards;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Tests;
 
@@ -31,7 +32,12 @@ public sealed class OldSaveDataTests : IDisposable
     public void Dispose() => play.Dispose();
 
     private static string ItemsInTrays => string.Join("\n", ((string[])["Character", "Furniture", "Decoration", "Texture", "Move"]).Select(static tray =>
-        $"{tray} {string.Join(" ", CoreServices.Get<IInventoryService>()!.GetCollection(tray)!.Select(static item => $"{item.ID}:{item.Quantity}").Order())}"));
+        $"{tray} {string.Join(" ", CoreServices.Get<IInventoryService>()!.GetCollection(tray)!.Where(static item => !WasAddedLater(item.ID!)).Select(static item => $"{item.ID}:{item.Quantity}").Order())}"));
+
+    /// <summary>True for an item that each player has from the start, but that did not exist yet when the game was saved.</summary>
+    private static bool WasAddedLater(string id) =>
+        !ExpectedItems.Contains($" {id}:", StringComparison.Ordinal)
+        && CoreServices.Get<IInventoryService>()!.GetDefinition(id) is VelloxItemDefinition<OrderedItem> { UnlockOrder: 0 };
 
     [Fact]
     public void Save_data_of_an_earlier_version_is_loaded_completely()
