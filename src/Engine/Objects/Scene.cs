@@ -18,6 +18,8 @@ public sealed class Scene
     /// <summary>False while the last objects of the scene are being destroyed. Objects that are created during that time don't wake.</summary>
     internal bool WakesNewOnes { get; private set; } = true;
     internal double LoadTime { get; } = Clock.UnscaledTime;
+    /// <summary>If true, the UI in this scene pauses with the game, too. Set this for everything behind a dialog that stops the whole game.</summary>
+    public bool PausesUI { get; set; }
     public IReadOnlyList<SceneObject> Roots => RootList;
 
     private Scene(string name, int buildIndex) => (Name, BuildIndex) = (name, buildIndex);

@@ -49,7 +49,7 @@ public sealed class SceneObject : EngineObject
     // ---- Time ----
 
     /// <summary>True if the object keeps running while the game is paused.</summary>
-    internal bool UsesUnscaledTime => IsAlwaysUnscaled || IsInUI;
+    internal bool UsesUnscaledTime => IsAlwaysUnscaled || IsInUI && scene is not { PausesUI: true };
 
     /// <summary>
     /// Makes the object use unscaled time even if it is not part of the UI. Its children are not affected: see <see cref="UnscaledTimeAttribute"/>.

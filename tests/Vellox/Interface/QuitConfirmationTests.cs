@@ -1,4 +1,9 @@
+using Kestry.Core;
 using Kestry.Flow;
+using Kestry.Rewards;
+using Kestry.Vellox.Minigames;
+using Kestry.Vellox.Minigames.FlightShow;
+using Kestry.Vellox.Progression;
 using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
@@ -129,5 +134,63 @@ public sealed class QuitConfirmationTests
         play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.ID == "Garrow");
 
         static string IconName() => Objects.Find("Leave")!.Transform.FindBelow("Icon")!.Object.Get<Image>()!.Sprite!.Name;
+    }
+
+    /// <summary>The close button of the window can open the question at any moment, and also over views that use the back button themselves.</summary>
+    [Theory, InlineData("film"), InlineData("town"), InlineData("gift"), InlineData("flight show"), InlineData("map")]
+    public void Everything_behind_the_question_is_paused_until_the_back_button_closes_it(string place)
+    {
+        using var play = new Play();
+        if (place == "film")
+        {
+            play.Begin();
+            play.AwaitView("VideoPlayer");
+        }
+        else play.StartIn("SaltmereBay", "Tansy");
+        if (place == "gift")
+        {
+            var shimmers = CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!;
+            shimmers.Value = shimmers.Threshold;
+            play.StepFor(4);
+        }
+        else if (place == "flight show")
+        {
+            Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+            play.AwaitView("FlightShow");
+            play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
+            play.StepFor(1);
+            foreach (var figure in (string[])["Upper1", "Upper3", "Upper4"])
+            {
+                play.Tap(figure);
+                play.StepFor(0.6f);
+            }
+            play.Tap("Button");
+            play.StepUntil(static () => Objects.FindActive<TimerMeter>().Any(), seconds: 20);
+        }
+        else if (place == "map") play.OpenMap();
+        play.StepFor(1);
+        var view = FlowManager.Instance.CurrentView!;
+        App.Close();
+        play.AwaitView("QuitPrompt");
+        List<string> voices = [];
+        VoiceoverManager.VoiceoverStarted += started => voices.Add(started.Resource.Name);
+        var before = GetState();
+        play.StepFor(30);
+        Assert.Equal(before, GetState());
+        Assert.Equal(["VO_QUIT_GAME"], voices.Distinct());
+        play.Hand.PressKey(Key.Escape);
+        play.StepUntil(() => FlowManager.Instance.CurrentView == view);
+        play.StepFor(3);
+        Assert.Equal(view, FlowManager.Instance.CurrentView);
+        Assert.Null(Objects.Find("Leave"));                  // the view below has not used the back button, too
+        Assert.NotEqual(before, GetState());
+
+        static string GetState()
+        {
+            var film = Objects.Find("VideoPlayer")?.Get<VideoPlayer>();
+            var meter = Objects.FindActive<TimerMeter>().FirstOrDefault();
+            var objects = Objects.FindActive<Transform>().Where(static part => part.Object.Scene?.Name != "QuitPrompt");
+            return $"{film?.Time} {meter?.FillRatio} {string.Join("\n", objects.Select(static part => $"{part.Name} {part.LocalPosition} {part.LocalRotation}"))}";
+        }
     }
 }

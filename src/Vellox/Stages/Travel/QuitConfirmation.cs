@@ -1,7 +1,9 @@
+using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.UI;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.LoadingScreens;
 
 namespace Kestry.Vellox.Stages;
@@ -45,6 +47,70 @@ public sealed class QuitConfirmation : IConfirmationDialog
     }
 }
 
+/// <summary>The quit dialog. While it is open, everything behind it is paused, and the back button closes it.</summary>
+/// <remarks>It can cover any view, because the close button of the window also opens it during a film, a minigame or a timed quest.</remarks>
+public sealed class QuitPromptView : View
+{
+    private Scene[] _pausedScenes = [];
+
+    /// <summary>Pauses the game here, because the view below has just lost focus: until then, it has to run.</summary>
+    public override void OnViewLoading(Dictionary<string, object?>? parameters)
+    {
+        base.OnViewLoading(parameters);
+        PauseGame();
+    }
+
+    public override void GainFocus(Dictionary<string, object?>? parameters)
+    {
+        PauseGame();
+        base.GainFocus(parameters);
+    }
+
+    /// <summary>Called if a minigame that has already been loading opens above the question.</summary>
+    public override void LoseFocus(Dictionary<string, object?>? parameters)
+    {
+        ResumeGame();
+        base.LoseFocus(parameters);
+    }
+
+    public override void CloseView(Dictionary<string, object?>? parameters)
+    {
+        ResumeGame();
+        base.CloseView(parameters);
+    }
+
+    protected override void OnRemoved() => ResumeGame();
+
+    protected override void OnDestroyed()
+    {
+        ResumeGame();
+        base.OnDestroyed();
+    }
+
+    private void PauseGame()
+    {
+        // The player is already leaving for another view, which replaces this one.
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return;
+        Clock.TimeScale = 0;
+        _pausedScenes = [.. Scene.Loaded.Where(scene => scene != Object.Scene)];
+        foreach (var scene in _pausedScenes) scene.PausesUI = true;
+        AudioPause.Request(this, Sounds.Loops | Sounds.Voices | Sounds.Others);
+        CoreServices.Get<IAudioService>()?.StopVoiceovers();
+        FlowManager.Instance.CaptureBackButton(this);
+    }
+
+    /// <summary>Has to be called before the player leaves, too, because the loading screen needs a running clock.</summary>
+    internal void ResumeGame()
+    {
+        if (_pausedScenes.Length == 0) return;
+        foreach (var scene in _pausedScenes) scene.PausesUI = false;
+        _pausedScenes = [];
+        Clock.TimeScale = 1;
+        AudioPause.Release(this);
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.ReleaseBackButton(this);
+    }
+}
+
 /// <summary>Leaves a stage for the landing page. Quits the game if the landing page is already open, or if the close button of the window has opened the dialog.</summary>
 public sealed class LeaveButtonEffect : KUIButtonEffect
 {
@@ -54,7 +120,12 @@ public sealed class LeaveButtonEffect : KUIButtonEffect
     {
         base.OnButtonReleased(button);
         var flow = FlowManager.Instance;
-        if (flow.IsViewOnTheStack(LandingPage) || flow.CurrentView?.GetParameter(QuitConfirmation.QuitsGame) is true) new AppQuitConfirmationDialog().SuspendProcessAfterDelay();
-        else Journey.Begin(LandingPageAction, static () => LoadingScreenAction.Trigger(LandingPageAction), isByExit: false);
+        if (flow.IsViewOnTheStack(LandingPage) || flow.CurrentView?.GetParameter(QuitConfirmation.QuitsGame) is true)
+        {
+            new AppQuitConfirmationDialog().SuspendProcessAfterDelay();
+            return;
+        }
+        (flow.CurrentView as QuitPromptView)?.ResumeGame();
+        Journey.Begin(LandingPageAction, static () => LoadingScreenAction.Trigger(LandingPageAction), isByExit: false);
     }
 }
