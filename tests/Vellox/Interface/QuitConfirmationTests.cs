@@ -193,4 +193,29 @@ public sealed class QuitConfirmationTests
             return $"{film?.Time} {meter?.FillRatio} {string.Join("\n", objects.Select(static part => $"{part.Name} {part.LocalPosition} {part.LocalRotation}"))}";
         }
     }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Player_who_has_stopped_is_neither_invited_nor_asked_again_until_the_next_touch(bool isTouched)
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.OpenMap();
+        play.Tap(Objects.Find("WorldMap")!.Transform.FindBelow("Stop")!.Object);
+        play.AwaitView("QuitPrompt");
+        play.StepFor(1);
+        play.Tap("Leave");
+        play.AwaitView("LandingPage");
+        List<string> voices = [];
+        VoiceoverManager.VoiceoverStarted += started => voices.Add(started.Resource.Name);
+        play.StepFor(60);
+        Assert.Empty(voices);
+        if (isTouched)
+        {
+            play.Tap(Objects.Find("Garrow")!.Transform.FindBelow("Touch")!.Object);
+            play.StepUntil(() => voices.Contains("VO_LANDING"), seconds: 30);
+        }
+        App.Close();
+        play.StepFor(1);
+        Assert.Equal(!isTouched, App.IsQuitting);
+    }
 }

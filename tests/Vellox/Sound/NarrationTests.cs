@@ -79,7 +79,7 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
-    public void Player_who_stops_playing_is_not_greeted_again()
+    public void Player_who_stops_playing_is_neither_greeted_nor_invited_again()
     {
         play.StartIn("SaltmereBay", "Tansy");
         play.OpenMap();
@@ -87,8 +87,7 @@ public sealed class NarrationTests : IDisposable
         play.StepUntil(static () => Objects.Find("Leave") is not null);
         play.Tap("Leave");
         play.AwaitView("LandingPage");
-        Expect(12, "VO_LANDING");
-        ExpectSilence(10);
+        ExpectSilence(60);
     }
 
     [Fact]

@@ -34,6 +34,7 @@ public sealed class QuitConfirmation : IConfirmationDialog
         s_lastClick = Clock.UnscaledTime;
         if (isRepeated) return true;
         if (FlowManager.IsInstanceNull || FlowManager.Instance.IsViewOnTheStack(QuitPrompt) || CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return false;
+        if (LandingNarration.IsResting) return false;       // the player has already answered the question
         FlowManager.Instance.StartTask(AskOrQuit());
         return true;
     }
@@ -126,6 +127,7 @@ public sealed class LeaveButtonEffect : KUIButtonEffect
             return;
         }
         (flow.CurrentView as QuitPromptView)?.ResumeGame();
-        Journey.Begin(LandingPageAction, static () => LoadingScreenAction.Trigger(LandingPageAction), isByExit: false);
+        var parameters = new Dictionary<string, object?> { [LandingNarration.HasStopped] = true };
+        Journey.Begin(LandingPageAction, () => LoadingScreenAction.Trigger(LandingPageAction, parameters), isByExit: false);
     }
 }
