@@ -4,11 +4,13 @@ namespace Engine;
 /// <remarks>
 /// All taps of a series are meant for the control that the first tap has hit. If another control appears under the finger during the series, it ignores the
 /// taps, unless the finger stays on it until the series is over. Both hands can tap at the same time, each in a series of its own.
+/// <para>If several players tap at the same time, <see cref="Players"/> ignores taps on controls that another player has just made appear.</para>
 /// </remarks>
 public static class TapSeries
 {
     private const double Duration = 0.55;                    // a series of taps is over after this many seconds without another tap
     private const double SimultaneousTime = 0.15;           // taps of two fingers within this many seconds count as simultaneous
+    private const float HandWidth = 0.35f;                   // taps that are farther apart are made by two hands, relative to the height of the screen
     private const float MaxDistance = 0.08f;                 // maximum distance between the taps of a series, relative to the height of the screen
     private const int MaxSeries = 2;                         // one for each hand
 
@@ -17,6 +19,7 @@ public static class TapSeries
     static TapSeries() => Statics.Resetting += static () =>
     {
         current.Clear();
+        Players.Reset();
         FindInWorld = null;
     };
 
@@ -56,6 +59,11 @@ public static class TapSeries
 
         public bool IsNear(Vector2 other) => Vector2.Distance(position, other) < MaxDistance * Display.Main.RenderingSize.Y;
 
+        /// <summary>Returns whether this tap is still on the screen while another hand taps at a position.</summary>
+        /// <remarks>False for a hand that rests or leads a character, because it may belong to the player who taps.</remarks>
+        public bool IsSimultaneousWith(Vector2 other) =>
+            isHeld && Clock.UnscaledTime < start + Duration && Vector2.Distance(position, other) > HandWidth * Display.Main.RenderingSize.Y;
+
         /// <summary>Returns whether a tap on this control has to be ignored, because another control was under the finger when the series began.</summary>
         public bool HasLostTarget(SceneObject? next) => !ReferenceEquals(next, target) && !ReferenceEquals(Find(position), target);
 
@@ -75,6 +83,7 @@ public static class TapSeries
     {
         // Objects in the world that are not buttons all have the same target: null. So no tap is ignored when the player quickly taps several moving objects.
         var target = Find(position);
+        Players.Notice(position, isSimultaneous: current.Exists(series => series.IsSimultaneousWith(position)));
         current.RemoveAll(static series => series.IsOver);
         Series? continued = null;
         foreach (var series in current)
@@ -93,6 +102,7 @@ public static class TapSeries
         }
         // Two fingers have touched the screen at almost the same time. If the first touch has opened a new view, the second one must not press a control in it.
         if (target?.Scene is { } scene && current.Exists(series => Clock.UnscaledTime < series.LastContact + SimultaneousTime && scene.LoadTime >= series.LastContact)) return null;
+        if (Players.HaveNotSeen(target, position)) return null;
         if (continued is not null) current.Remove(continued);
         else if (current.Count == MaxSeries) current.RemoveAt(0);
         current.Add(new(touchId, position, target, (continued?.Count ?? 0) + 1));

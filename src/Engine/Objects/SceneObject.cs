@@ -13,6 +13,8 @@ public sealed class SceneObject : EngineObject
     public Transform Transform { get; }
     public bool ActiveSelf { get; private set; } = true;
     public bool ActiveInHierarchy { get; private set; }
+    /// <summary>The unscaled time at which <see cref="ActiveInHierarchy"/> last became true.</summary>
+    internal double ActivationTime { get; private set; }
     /// <summary>True if the object and its children never move, so that their shadows are drawn only once.</summary>
     public bool IsStatic { get; set; }
     public int Layer
@@ -56,7 +58,7 @@ public sealed class SceneObject : EngineObject
     /// </summary>
     public bool IsAlwaysUnscaled { get; set; }
 
-    private bool IsInUI => isInUI ??= Transform.Parent is { Object.IsInUI: true } || IsPartOfUI();
+    internal bool IsInUI => isInUI ??= Transform.Parent is { Object.IsInUI: true } || IsPartOfUI();
 
     /// <summary>Returns whether the canvas of this object is part of the UI. Without a canvas, the layer of the object decides.</summary>
     /// <remarks>Not every canvas is part of the UI: some are in the world, or contain a minigame that the UI covers.</remarks>
@@ -259,6 +261,7 @@ public sealed class SceneObject : EngineObject
         bool active = parentIsActive && ActiveSelf && !isEnding;
         if (active == ActiveInHierarchy) return false;
         ActiveInHierarchy = active;
+        if (active) ActivationTime = Clock.UnscaledTime;
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.SetActiveInHierarchy(active);
         return true;
     }

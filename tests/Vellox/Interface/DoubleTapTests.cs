@@ -136,6 +136,71 @@ public sealed class DoubleTapTests : IDisposable
         Tap("Home", view);
     }
 
+    /// <summary>One child opens a view while another one taps what is below it. A single player, who knows the way, must not have to wait.</summary>
+    /// <param name="others">What another child does: nothing, taps here and there, or drums where the button will appear.</param>
+    /// <param name="seconds">From the opening of the view until the button is tapped.</param>
+    [Theory]
+    [InlineData("", "Stop", "Leave", "nothing", 0, true)]
+    [InlineData("", "Stop", "Leave", "taps", 0.4f, false)]
+    [InlineData("", "Stop", "Leave", "taps", 0.8f, true)]
+    [InlineData("", "Stop", "Leave", "drums", 0.8f, false)]
+    [InlineData("SaltmereBay", "MapButton", "Beach", "nothing", 0, true)]
+    [InlineData("SaltmereBay", "MapButton", "Beach", "taps", 0.4f, false)]
+    [InlineData("FlightShow", "Quit(Clone)/Panel", "Leave", "nothing", 0, true)]
+    [InlineData("FlightShow", "Quit(Clone)/Panel", "Leave", "taps", 0.4f, false)]
+    public void Tap_that_was_meant_for_what_another_player_has_covered_is_ignored(string start, string opener, string button, string others, float seconds, bool counts)
+    {
+        if (start.Length == 0) _play.Start();
+        else _play.StartIn("SaltmereBay", "Tansy");
+        if (start == "FlightShow")
+        {
+            Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<Minigames.MinigameHotspot>().Single().Transform.Position);
+            _play.AwaitView("FlightShow");
+            _play.StepUntil(() => Objects.Find("Quit(Clone)") is not null);
+        }
+        _play.StepFor(2);
+        var path = opener.Split('/');
+        var openerPoint = Play.PointOf(path.Length == 1 ? Objects.Find(opener)! : Objects.Find(path[0])!.Transform.FindBelow(path[1])!.Object);
+        Open();
+        _play.StepFor(1);
+        var point = Play.PointOf(FindButton()!);
+        _play.Hand.PressKey(Key.Escape);
+        _play.StepUntil(() => FindButton() is null);
+        _play.StepFor(3);
+
+        if (others != "nothing")
+        {
+            Input.Devices.Touches[1] = new(100, 400);
+            _play.Step();
+            Input.Devices.Touches[2] = others == "drums" ? point : new(1100, 500);
+            _play.Step();
+            Input.Devices.EndTouch(1);
+            Input.Devices.EndTouch(2);
+            _play.StepFor(0.3f);
+        }
+        Open();
+        _play.StepFor(seconds);
+        _play.Hand.Tap(point);
+        _play.StepFor(1);
+        Assert.Equal(counts, HasLeft());
+        if (counts) return;
+        _play.Hand.Press(point);                             // a finger that stays on the button presses it
+        _play.StepFor(1.5f);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.True(HasLeft());
+
+        void Open()
+        {
+            _play.Hand.Tap(openerPoint);
+            _play.StepUntil(() => FindButton() is not null);
+            _play.StepFor(0.15f);                            // players do not react faster than this
+        }
+
+        SceneObject? FindButton() => button == "Leave" ? Objects.Find("Leave") : Objects.Find("WorldMap")?.Transform.FindBelow(button)?.Object;
+        static bool HasLeft() => App.IsQuitting || Game.IsCovered;
+    }
+
     /// <summary>Taps a button. Then checks for a second that no navigation button has appeared under any part of it.</summary>
     private void Tap(string name, string view)
     {

@@ -142,6 +142,8 @@ public class InputModule : Component
 
     private static void Press(EventSystem system, Pointer pointer, SceneObject? under, int tapCount)
     {
+        // Input was read at the beginning of the frame. A control that has appeared since then was not yet there when the finger landed.
+        if (Events.ControlAbove(under) is { } control && control.ActivationTime >= Clock.UnscaledTime) under = null;
         var e = pointer.Event;
         pointer.IsDown = true;
         e.PressRay = e.CurrentRay;
