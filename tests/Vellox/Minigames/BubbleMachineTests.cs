@@ -268,6 +268,10 @@ public sealed class BubbleMachineTests : IDisposable
         Activities.StartMission(mission);
         play.StepFor(Cooldown + 1, 0.2f);
         Assert.False(IsOpen);
+        // The machine does not seem to rest. If it is tapped, the player hears what to do instead.
+        Assert.False(Machine.Transform.FindBelow("Sleep")!.Object.ActiveSelf);
+        play.Hand.Tap(Play.PointOf(Machine.Transform.FindBelow("Body")!.Object));
+        Assert.Equal(1, mission.InstructionCount);
         Machine.Object.SetActive(false);
         Objects.Find("BubbleMachine")!.Transform.Child(0).Object.SetActive(true);
         Assert.False(IsOpen);
@@ -312,9 +316,18 @@ public sealed class BubbleMachineTests : IDisposable
         Assert.Equal(0, Play.AllocatedBytes(() => play.Step(2)));
     }
 
-    private sealed class FakeMission : IActivityPassive
+    private sealed class FakeMission : IActivityMission
     {
+        public int InstructionCount { get; private set; }
         public bool IsActive { get; set; }
+        public void SayWhatToDo() => InstructionCount++;
+        public void AbortActivity() { }
+        public void StartActivity() { }
+        public void EnterIdle() { }
+        public void EnterWaiting() { }
+        public void PlayPayoff() { }
+        public void SetExitPoint(string exitPoint) { }
+        public void SetBeingAbandoned(bool abandoning) { }
         public void CleanupActivity() { }
         public void DisableActivity() { }
         public void EnableActivity() { }
