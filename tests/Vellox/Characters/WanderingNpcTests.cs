@@ -170,6 +170,26 @@ public sealed class WanderingNpcTests : IDisposable
     }
 
     [Fact]
+    public void NPC_that_makes_room_does_not_step_in_front_of_the_camera()
+    {
+        foreach (var other in npcs[1..]) other.Object.SetActive(false);
+        tansy.Warp(new(0.6f, 0, -2.6f));
+        for (int attempt = 0; attempt < 5; attempt++)
+        {
+            npcs[0].Get<Navigator>()!.Warp(tansy.Transform.Position + new Vector3(-1.3f, 0, 0.1f));
+            float hiddenSeconds = 0;
+            for (int i = 0; i < 100; i++)
+            {
+                play.Step(1, 0.1f);
+                var offset = npcs[0].Transform.Position - tansy.Transform.Position;
+                bool isHidden = offset.Z is < -0.4f and > -3 && Math.Abs(offset.X) < 0.55f;
+                hiddenSeconds = isHidden ? hiddenSeconds + 0.1f : 0;
+                Assert.InRange(hiddenSeconds, 0, 2);
+            }
+        }
+    }
+
+    [Fact]
     public void NPCs_stay_out_of_exclusion_zones()
     {
         play.StepFor(15, 0.1f);                             // until all NPCs have left the zones

@@ -107,7 +107,14 @@ public sealed class WanderingNpc : Component
     {
         if (player == null) return false;
         var offset = position - player.Transform.Position;
-        return (offset with { Y = 0 }).Length() < PlayerClearance || offset.Z is < 0 and > -ViewClearance && Math.Abs(offset.X) < PlayerClearance / 2;
+        return (offset with { Y = 0 }).Length() < PlayerClearance || IsInViewOf(position, player);
+    }
+
+    /// <summary>Returns whether an NPC at a position would hide the player character from the camera.</summary>
+    private static bool IsInViewOf(Vector3 position, Navigator player)
+    {
+        var offset = position - player.Transform.Position;
+        return offset.Z is < 0 and > -ViewClearance && Math.Abs(offset.X) < PersonalSpace;
     }
 
     private void StartWalk(Navigator? player)
@@ -365,8 +372,27 @@ public sealed class WanderingNpc : Component
         return true;
     }
 
+    /// <summary>Replaces a position between the player character and the camera by a free one beside or behind it.</summary>
+    /// <remarks>If there is no free one, the NPC goes to the given position, and steps aside again a few seconds later.</remarks>
+    private Vector3 KeepViewClear(Vector3 position)
+    {
+        if (CharacterUtilities.ActiveNavigator?.Agent is not { } player || !IsInViewOf(position, player)) return position;
+        var middle = player.Transform.Position;
+        float side = Transform.Position.X < middle.X ? -PlayerClearance : PlayerClearance;
+        var beside = position with { X = middle.X + side };
+        if (IsFreeFor(beside)) return beside;
+        var otherSide = position with { X = middle.X - side };
+        if (IsFreeFor(otherSide)) return otherSide;
+        var behind = middle * 2 - position;
+        return IsFreeFor(behind) ? behind : position;
+    }
+
+    private bool IsFreeFor(Vector3 position) =>
+        NpcExclusionZone.At(position) is null && _agent!.HasSpaceAt(position, position + position - Transform.Position);
+
     private void StepAside(Vector3 target)
     {
+        target = KeepViewClear(target);
         timeSinceStepAside = 0;
         EndChat();
         isSteppingAside = true;
