@@ -194,7 +194,7 @@ def placements():
     out = [(GARDEN + name, *rest) for name, *rest in gate + beds + tea + pond + glass + rings + orchard]
     kinds = "LowHedge", "LowHedgeRose", "LowHedgePine"
     out += [(GARDEN + kinds[(i * 7 + i // 3) % 3], x, z, 90 if north else 180 * (i % 2)) for i, (x, z, north) in enumerate(maze())]
-    out += [(TOWN + "Butterfly", -5.2, -13.2, 0), (TOWN + "ButterflyTeal", 5.6, 5.2, 60), (TOWN + "Butterfly", -2.9, -6.8, 30, 1.5, .5), (TOWN + "ButterflyTeal", 2.9, -7.3, -40, 1.4, .45), (TOWN + "ButterflyTeal", -5.6, -2.6, 80, 1.4, .4), (TOWN + "Butterfly", 5.9, 1.6, 10, 1.5, .3), (TOWN + "Butterfly", 21.4, -4.8, 100),
+    out += [(TOWN + "Butterfly", -5.2, -13.2, 0), (TOWN + "ButterflyTeal", 5.6, 5.2, 60), (TOWN + "Butterfly", -2.9, -6.8, 30, 1.5, .5), (TOWN + "ButterflyTeal", 2.4, -7.6, -40, 1.4, .45), (TOWN + "ButterflyTeal", -5.6, -2.6, 80, 1.4, .4), (TOWN + "Butterfly", 5.9, 1.6, 10, 1.5, .3), (TOWN + "Butterfly", 21.4, -4.8, 100),
             (TOWN + "ButterflyTeal", -21.6, -5.2, 20), (TOWN + "Butterfly", 2.4, 19.4, 30), (TOWN + "ButterflyTeal", -12.2, 13.4, 0), (TOWN + "Songbird", 8.4, 18.6, 30, 1, .9)]
     return out + flowers() + surroundings()
 

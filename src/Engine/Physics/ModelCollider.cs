@@ -42,7 +42,9 @@ public sealed class ModelCollider : Collider
         foreach (var part in Parts)
         {
             var line = new Sightline(ray.Origin, ray.At(distance));
-            if (part is { IsActiveAndEnabled: true } && line.IsBlockedBy(part, out var hit)) distance = Vector3.Distance(ray.Origin, hit);
+            if (part is not { IsActiveAndEnabled: true } || !line.IsBlockedBy(part, out var hit)) continue;
+            if (hit.Y < Transform.VisualPosition.Y) continue;    // in the ground on which the object stands
+            distance = Vector3.Distance(ray.Origin, hit);
         }
         return distance < MaxRayLength;
     }

@@ -54,10 +54,12 @@ public sealed class EveryTapTests : IDisposable
         play.StartIn("SaltmereBay", "Tansy");
         play.StepFor(1.5f);
         var pole = Objects.Find(name)!.Transform.Position;
+        Objects.Find("YarnStall1")!.SetActive(false);        // its roof hides the foot of the tree
         Agent.Warp(pole + new Vector3(0, 0, 1.6f));
         play.StepFor(2, 0.1f);
         var point = Camera.Main!.WorldToScreen(pole + new Vector3(0, 0.5f, 0)).XY();
-        Assert.NotNull(TouchManager.Instance.FindFirst(point)!.Get<CameraTouchHandler>());
+        var touched = TouchManager.Instance.FindFirst(point)!;
+        Assert.True(touched.Get<CameraTouchHandler>() is not null, $"{touched.Name} in {touched.Transform.Parent?.Name} receives the touch");
         Camera.Main.Get<CameraBrain>()!.Enabled = false;     // the camera stays where it is
         Agent.Warp(pole + new Vector3(2, 0, 1.6f));
         play.StepFor(2, 0.1f);

@@ -9,7 +9,10 @@ public sealed class ToyTests : IDisposable
     private const float MaxShare = 0.35f;                   // of a toy that may not answer, or that may answer beside itself
 
     /// <summary>Small animals that are hard to hit, because they move about. They also answer taps on the air or water in which they do so.</summary>
-    private static readonly List<string> Roaming = ["Butterfly", "Bees", "DuckFamily"];
+    private static readonly List<string> Roaming = ["Bees", "DuckFamily"];
+
+    /// <summary>Props that continue below the ground on which they stand. Only what is above it answers.</summary>
+    private static readonly List<string> Sunken = ["Bollard"];
 
     private readonly Play play = new();
 
@@ -48,7 +51,7 @@ public sealed class ToyTests : IDisposable
             var picture = new Picture(prop.Object, Camera.Main!.Transform);
             if (picture.Count == 0) continue;
             var (missed, beside) = picture.Compare(colliders);
-            if (missed > MaxShare) failures.Add($"{prop.Name}: {missed:P0} of its picture don't answer");
+            if (missed > MaxShare && !Sunken.Exists(prop.Name.StartsWith)) failures.Add($"{prop.Name}: {missed:P0} of its picture don't answer");
             if (beside > MaxShare && !Roaming.Exists(prop.Name.StartsWith)) failures.Add($"{prop.Name}: {beside:P0} of what answers is beside its picture");
         }
         Assert.True(failures.Count == 0, string.Join("\n", failures));
