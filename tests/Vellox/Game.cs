@@ -83,6 +83,16 @@ internal static class Game
         play.Arrive(location);
     }
 
+    /// <summary>Sends the character in the town onto the star.</summary>
+    public static void EnterFlightShow(this Play play)
+    {
+        var star = Objects.FindActive<Minigames.MinigameHotspot>().Single().Transform.Position;
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, star + new Vector3(-2.1f, 0, 0));
+        play.StepFor(0.5f);
+        Characters.CharacterUtilities.ActiveNavigator!.SetDestination(star, overrideControlLock: false);
+        play.AwaitView("FlightShow");
+    }
+
     public static void OpenMap(this Play play)
     {
         play.Tap("MapButton");

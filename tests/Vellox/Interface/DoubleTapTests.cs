@@ -154,8 +154,7 @@ public sealed class DoubleTapTests : IDisposable
         else _play.StartIn("SaltmereBay", "Tansy");
         if (start == "FlightShow")
         {
-            Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<Minigames.MinigameHotspot>().Single().Transform.Position);
-            _play.AwaitView("FlightShow");
+            _play.EnterFlightShow();
             _play.StepUntil(() => Objects.Find("Quit(Clone)") is not null);
         }
         _play.StepFor(2);

@@ -155,8 +155,7 @@ public sealed class QuitConfirmationTests
         }
         else if (place == "flight show")
         {
-            Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
-            play.AwaitView("FlightShow");
+            play.EnterFlightShow();
             play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
             play.StepFor(1);
             foreach (var figure in (string[])["Upper1", "Upper3", "Upper4"])
