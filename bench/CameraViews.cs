@@ -3,7 +3,8 @@ using Kestry.Core;
 
 namespace Bench;
 
-/// <summary>Finds the camera view with the most triangles and draws in each location. Needs a display, as <see cref="Rendering"/> does.</summary>
+/// <summary>Finds the camera view with the most triangles and draws in each location.</summary>
+/// <remarks>Needs a display, as <see cref="Rendering"/> does.</remarks>
 public static class CameraViews
 {
     [Measure]
@@ -34,7 +35,8 @@ public static class CameraViews
                 (triangles, draws) = (Math.Max(triangles, frameTriangles), Math.Max(draws, frameDraws));
             }
             FrameLoop.Draw = null;
-            // Half of the triangles are the visible geometry. The others are drawn for shadows, and for the wool on the characters.
+            // Half of the triangles are the visible geometry. The others are drawn for shadows, and for the wool on the
+            // characters.
             Measurements.Report($"views: heaviest in {location}, triangles", triangles, "triangles", 300_000);
             Measurements.Report($"views: heaviest in {location}, draws", draws, "draws", 300);
         }

@@ -5,7 +5,8 @@ using Playthrough.Tests;
 
 namespace Bench;
 
-/// <summary>How much a download of 300 MB disturbs the game in town. Needs a display, as <see cref="TownGameplay"/> does.</summary>
+/// <summary>How much a download of 300 MB disturbs the game in town.</summary>
+/// <remarks>Needs a display, as <see cref="TownGameplay"/> does.</remarks>
 public static class Downloads
 {
     private const long Length = 300_000_000;
@@ -46,7 +47,8 @@ public static class Downloads
         }
     }
 
-    /// <summary>Runs the game in real time and without rendering, for at least <paramref name="minSeconds"/>. Returns the elapsed seconds.</summary>
+    /// <summary>Runs the game in real time and without rendering, for at least <paramref name="minSeconds"/>.</summary>
+    /// <remarks>Returns the elapsed seconds.</remarks>
     private static double Play(string name, Func<bool> isRunning, double minSeconds)
     {
         GC.Collect();

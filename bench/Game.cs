@@ -7,7 +7,9 @@ internal static class Game
 {
     private const string BenchmarkResultKey = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
 
-    /// <summary>Starts the game up to the landing page, for a player who has completed the tutorials of the town and the room.</summary>
+    /// <summary>
+    /// Starts the game up to the landing page, for a player who has completed the tutorials of the town and the room.
+    /// </summary>
     public static void Start()
     {
         FrameLoop.WaitsForWork = true;
@@ -16,7 +18,8 @@ internal static class Game
         Kestry.Vellox.Features.Register();
         StartHooks.Add();
         foreach (var key in (string[])["Intro_WasShown", "FtuxCompleted", "FtuxDollhouseCompleted"]) Preferences.Set(key, 1);
-        // Skips the benchmark that rates the machine. It would run if there were no result, or if the result belonged to another graphics card.
+        // Skips the benchmark that rates the machine. It would run if there were no result, or if the result belonged
+        // to another graphics card.
         Preferences.Set(BenchmarkResultKey, "20000000");
         Preferences.Set("Benchmark graphics card", $"{Device.GraphicsCard}");
         Scene.LoadAsync("0");

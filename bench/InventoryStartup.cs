@@ -12,8 +12,8 @@ using Kestry.Vellox.Trays;
 namespace Bench;
 
 /// <summary>
-/// The startup of the player's inventory and rewards. Run this benchmark alone: only then does the code run for the first time, as it does when the game
-/// starts.
+/// The startup of the player's inventory and rewards. Run this benchmark alone: only then does the code run for the
+/// first time, as it does when the game starts.
 /// </summary>
 public static class InventoryStartup
 {
@@ -50,7 +50,9 @@ public static class InventoryStartup
         }
     }
 
-    /// <summary>Returns milliseconds, without the time of the JIT compiler: the program's code is compiled in advance.</summary>
+    /// <summary>
+    /// Returns milliseconds, without the time of the JIT compiler: the program's code is compiled in advance.
+    /// </summary>
     private static double Time(Action run)
     {
         var compilationTime = JitInfo.GetCompilationTime(currentThread: true);

@@ -9,15 +9,17 @@ namespace Bench;
 public sealed class MeasureAttribute : Attribute;
 
 /// <summary>
-/// Runs the benchmarks: <c>dotnet run -c Release --project bench -- [NAME...]</c>. Names select the benchmarks whose class or method contains them; without
-/// names, all benchmarks run. Each line of the output has a name, a value, its unit, and the upper limit that is expected.
+/// Runs the benchmarks: <c>dotnet run -c Release --project bench -- [NAME...]</c>. Names select the benchmarks whose
+/// class or method contains them; without names, all benchmarks run. Each line of the output has a name, a value, its
+/// unit, and the upper limit that is expected.
 /// <para>Limits are not enforced, since timings vary between machines. A benchmark that fails prints the reason, and the exit code is 1.</para>
 /// <para>Without a display, put <c>xvfb-run -a -s "-screen 0 1280x720x24 -noreset"</c> before the command. Without <c>-noreset</c>, the display restarts when
 /// its last window closes, and may refuse the next window.</para>
 /// </summary>
 public static class Measurements
 {
-    /// <summary>Runs all benchmarks, or those whose names contain one of <paramref name="names"/>. Returns the number of failures.</summary>
+    /// <summary>Runs all benchmarks, or those whose names contain one of <paramref name="names"/>.</summary>
+    /// <remarks>Returns the number of failures.</remarks>
     public static int Run(string[] names)
     {
         var methods = typeof(Measurements).Assembly.GetTypes().SelectMany(static type => type.GetMethods(BindingFlags.Static | BindingFlags.Public))
@@ -52,7 +54,9 @@ public static class Measurements
     }
 
     /// <summary>Prints a measured value with its expected limit. Exceeding the limit is not an error.</summary>
-    /// <param name="name">Unique, in the form "area: operation, metric". Without a metric, the value is a duration.</param>
+    /// <param name="name">
+    /// Unique, in the form "area: operation, metric". Without a metric, the value is a duration.
+    /// </param>
     /// <param name="bound">The upper limit that is expected, or NaN.</param>
     public static void Report(string name, double value, string unit, double bound)
     {
@@ -67,7 +71,10 @@ public static class Measurements
             if (Clock.UnscaledTime > end) throw new TimeoutException("Timed out after 60 s of game time waiting for: " + expression);
     }
 
-    /// <summary>Returns the median duration of a run in milliseconds, and the average number of bytes that a run allocates on this thread.</summary>
+    /// <summary>
+    /// Returns the median duration of a run in milliseconds, and the average number of bytes that a run allocates on
+    /// this thread.
+    /// </summary>
     /// <param name="cleanUp">Called after each run. Its duration is not included, but its allocations are.</param>
     public static (double Milliseconds, long Bytes) Time(Action run, int times = 200, int warmUp = 50, Action? cleanUp = null)
     {
@@ -91,8 +98,8 @@ public static class Measurements
     }
 
     /// <summary>
-    /// Returns how much the heap has grown after 20 runs, in KB. The town has a random layout on each visit, which changes the heap size by up to 1 MB, so both
-    /// sizes are the minimum of ten measurements.
+    /// Returns how much the heap has grown after 20 runs, in KB. The town has a random layout on each visit, which
+    /// changes the heap size by up to 1 MB, so both sizes are the minimum of ten measurements.
     /// </summary>
     public static double HeapGrowth(Action run)
     {
@@ -107,7 +114,8 @@ public static class Measurements
         });
     }
 
-    /// <summary>Returns the CPU time of one run in milliseconds, summed over all cores. Other processes on the machine hardly affect it.</summary>
+    /// <summary>Returns the CPU time of one run in milliseconds, summed over all cores.</summary>
+    /// <remarks>Other processes on the machine hardly affect it.</remarks>
     public static double CpuTime(Action run, int times)
     {
         using var process = Process.GetCurrentProcess();

@@ -3,8 +3,9 @@ using Desktop;
 namespace Bench;
 
 /// <summary>
-/// Renders the square of Saltmere Bay with eight Trotlings. Needs a display: <c>xvfb-run -a dotnet run -c Release --project bench -- Rendering</c>. With
-/// <c>GALLIUM_NOOP=1</c> in the environment, the graphics driver ignores all drawing, so that only the engine's own CPU time is measured.
+/// Renders the square of Saltmere Bay with eight Trotlings. Needs a display: <c>xvfb-run -a dotnet run -c Release
+/// --project bench -- Rendering</c>. With <c>GALLIUM_NOOP=1</c> in the environment, the graphics driver ignores all
+/// drawing, so that only the engine's own CPU time is measured.
 /// </summary>
 public static class Rendering
 {

@@ -5,7 +5,9 @@ using Kestry.Vellox.Progression;
 
 namespace Bench;
 
-/// <summary>Measures how much shimmer slows down a frame, while it lies on the ground and while it flies into the bar.</summary>
+/// <summary>
+/// Measures how much shimmer slows down a frame, while it lies on the ground and while it flies into the bar.
+/// </summary>
 public static class ShimmerTokens
 {
     [Measure]

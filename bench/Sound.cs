@@ -31,7 +31,8 @@ public static class Sound
         }
     }
 
-    /// <summary>Decodes a whole music loop of 30 s. The game decodes long files in parts while they play, so this uses the decoder directly.</summary>
+    /// <summary>Decodes a whole music loop of 30 s.</summary>
+    /// <remarks>The game decodes long files in parts while they play, so this uses the decoder directly.</remarks>
     [Measure]
     public static void Decoding()
     {

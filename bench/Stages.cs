@@ -3,7 +3,8 @@ using Kestry.Theatre;
 
 namespace Bench;
 
-/// <summary>A stage with 600 props, which are loaded depending on their distance. The player can move half of them.</summary>
+/// <summary>A stage with 600 props, which are loaded depending on their distance.</summary>
+/// <remarks>The player can move half of them.</remarks>
 public static class Stages
 {
     [Measure]

@@ -2,7 +2,8 @@ using Playthrough.Tests;
 
 namespace Bench;
 
-/// <summary>Starts the real program on a display of its own, and enters the town. Uses the quality level "Low".</summary>
+/// <summary>Starts the real program on a display of its own, and enters the town.</summary>
+/// <remarks>Uses the quality level "Low".</remarks>
 public static class Startup
 {
     [Measure]

@@ -9,8 +9,8 @@ using Kestry.Vellox.Props;
 namespace Bench;
 
 /// <summary>
-/// Saltmere Bay during normal play: the whole game, started from its first scene, with everything that happens in the town. Needs a display, as
-/// <see cref="Rendering"/> does.
+/// Saltmere Bay during normal play: the whole game, started from its first scene, with everything that happens in the
+/// town. Needs a display, as <see cref="Rendering"/> does.
 /// </summary>
 public static class TownGameplay
 {
@@ -23,7 +23,8 @@ public static class TownGameplay
     }
 
     /// <summary>
-    /// Compares frames with and without the props of the town. The two are measured alternately, because other work on the machine slows down both.
+    /// Compares frames with and without the props of the town. The two are measured alternately, because other work on
+    /// the machine slows down both.
     /// </summary>
     [Measure]
     public static void Props_overhead()

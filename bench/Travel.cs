@@ -10,7 +10,10 @@ using Kestry.Vellox.WorldMap;
 
 namespace Bench;
 
-/// <summary>Trips between locations in the real game, without a window: from the town to the beach and back by the map, and into the flight show.</summary>
+/// <summary>
+/// Trips between locations in the real game, without a window: from the town to the beach and back by the map, and into
+/// the flight show.
+/// </summary>
 public static class Travel
 {
     [Measure]
@@ -60,8 +63,9 @@ public static class Travel
     }
 
     /// <summary>
-    /// Moves the character onto the hotspot of the flight show, and leaves the show as soon as its tray is visible. Returns the seconds that the player waits
-    /// for the tray: each frame counts at least 1/60 s, and more if it takes longer.
+    /// Moves the character onto the hotspot of the flight show, and leaves the show as soon as its tray is visible.
+    /// Returns the seconds that the player waits for the tray: each frame counts at least 1/60 s, and more if it takes
+    /// longer.
     /// </summary>
     private static double VisitFlightShow()
     {
@@ -90,7 +94,8 @@ public static class Travel
 
     private static double MakeRoundTrip() => Math.Max(TravelTo("Beach"), TravelTo("SaltmereBay"));
 
-    /// <summary>Travels by the map. Returns the milliseconds from choosing the location until the loading screen is hidden.</summary>
+    /// <summary>Travels by the map.</summary>
+    /// <remarks>Returns the milliseconds from choosing the location until the loading screen is hidden.</remarks>
     internal static double TravelTo(string location)
     {
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");

@@ -14,7 +14,9 @@ public static class UserInterface
 
     private static LayoutRect New(string name, Transform parent) => (LayoutRect)Objects.New(name, parent, layoutRectangle: true).Transform;
 
-    /// <summary>Creates 40 rows with five elements each: the row itself, an icon, a label, and a button with a label of its own.</summary>
+    /// <summary>
+    /// Creates 40 rows with five elements each: the row itself, an icon, a label, and a button with a label of its own.
+    /// </summary>
     private static LayoutRect MakeSettings(Canvas canvas, int attempt)
     {
         var list = New("Settings", canvas.Transform);

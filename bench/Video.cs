@@ -5,8 +5,8 @@ namespace Bench;
 public static class Video
 {
     /// <summary>
-    /// Plays a cartoon of 1280x720 pixels and measures a frame from the file to the texture. Each frame has many shapes with gradients, and is a JPEG image of
-    /// quality 85.
+    /// Plays a cartoon of 1280x720 pixels and measures a frame from the file to the texture. Each frame has many shapes
+    /// with gradients, and is a JPEG image of quality 85.
     /// </summary>
     [Measure]
     public static void Decoding()

@@ -2,10 +2,12 @@ using System.Text.Json;
 using Kestry;
 using Kestry.Flow;
 
-/// <summary>Starts an app in the same way as its own program, but without a window. The app's test project compiles this file.</summary>
+/// <summary>Starts an app in the same way as its own program, but without a window.</summary>
+/// <remarks>The app's test project compiles this file.</remarks>
 internal static class AppPlay
 {
-    /// <summary>ID under which the graphics benchmark saves its result. A saved result keeps the benchmark from running in each test.</summary>
+    /// <summary>ID under which the graphics benchmark saves its result.</summary>
+    /// <remarks>A saved result keeps the benchmark from running in each test.</remarks>
     private const string BenchmarkResultKey = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
 
     /// <summary>Starts the app and waits for its first view.</summary>
@@ -33,8 +35,8 @@ internal static class AppPlay
     }
 
     /// <summary>
-    /// Loads the code and the content of the app, but not those of the game. The build has written the paths of the content folders to the app's
-    /// <c>runtimeconfig.json</c>.
+    /// Loads the code and the content of the app, but not those of the game. The build has written the paths of the
+    /// content folders to the app's <c>runtimeconfig.json</c>.
     /// </summary>
     public static void Open<T>()
     {

@@ -1,6 +1,7 @@
 using System.Runtime.CompilerServices;
 
-/// <summary>Makes the engine read the app's name and identifier from the test assembly. The entry assembly is that of the test runner.</summary>
+/// <summary>Makes the engine read the app's name and identifier from the test assembly.</summary>
+/// <remarks>The entry assembly is that of the test runner.</remarks>
 internal static class Identity
 {
     [ModuleInitializer]

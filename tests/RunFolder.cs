@@ -2,8 +2,8 @@ using System.Diagnostics;
 using System.Runtime.CompilerServices;
 
 /// <summary>
-/// Redirects the temporary files of a test run to a folder of its own, and deletes it at the end. The folders of killed runs are deleted when the next
-/// one starts.
+/// Redirects the temporary files of a test run to a folder of its own, and deletes it at the end. The folders of killed
+/// runs are deleted when the next one starts.
 /// </summary>
 internal static class RunFolder
 {
@@ -12,7 +12,8 @@ internal static class RunFolder
     {
         var runs = Directory.CreateDirectory(Path.Combine(Path.GetTempPath(), "trotlings-runs-" + Environment.UserName));
         if (runs.LinkTarget is not null) throw new IOException($"{runs} is a link. Delete it, or set TMPDIR to another folder.");
-        // Anybody can create this folder first if the temporary folder is shared. Changing its mode then fails, because only its owner can do that.
+        // Anybody can create this folder first if the temporary folder is shared. Changing its mode then fails, because
+        // only its owner can do that.
         if (!OperatingSystem.IsWindows()) runs.UnixFileMode = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
         var found = runs.GetDirectories();                   // the folders are listed before the processes: otherwise, a run that starts between the two lists would lose its folder
         var running = Process.GetProcesses().Select(static process => $"{process.Id}").ToHashSet();

@@ -37,7 +37,9 @@ public sealed class DesktopApp
     /// <summary>Raised after each frame has been updated and drawn.</summary>
     public event Action? FrameEnded;
 
-    /// <param name="assemblies">Assemblies that define types for the app's content. The assembly of the program itself is always included.</param>
+    /// <param name="assemblies">
+    /// Assemblies that define types for the app's content. The assembly of the program itself is always included.
+    /// </param>
     public DesktopApp(string[] arguments, params Assembly[] assemblies)
     {
         // Read and write numbers in the same way on every machine, whatever its language.
@@ -64,7 +66,8 @@ public sealed class DesktopApp
         Console.Error.WriteLine(line);
     }
 
-    /// <summary>Returns how often a message was logged in a row, with less than a second in between. Printing it each time would hide the messages that show the cause.</summary>
+    /// <summary>Returns how often a message was logged in a row, with less than a second in between.</summary>
+    /// <remarks>Printing it each time would hide the messages that show the cause.</remarks>
     private int CountRepeats(string message)
     {
         long now = Environment.TickCount64;
@@ -76,11 +79,17 @@ public sealed class DesktopApp
         }
     }
 
-    /// <summary>Returns whether the command line contains an option such as "--diary", so that an app can have options of its own.</summary>
-    /// <remarks>Call this before <see cref="Run"/>. Otherwise, that method reports the option as unknown and ends the program.</remarks>
+    /// <summary>
+    /// Returns whether the command line contains an option such as "--diary", so that an app can have options of its
+    /// own.
+    /// </summary>
+    /// <remarks>
+    /// Call this before <see cref="Run"/>. Otherwise, that method reports the option as unknown and ends the program.
+    /// </remarks>
     public bool Has(string option) => commandLine.Has(option);
 
-    /// <summary>Runs the app until it is closed. If it is already running, brings the existing window to the front instead.</summary>
+    /// <summary>Runs the app until it is closed.</summary>
+    /// <remarks>If it is already running, brings the existing window to the front instead.</remarks>
     public void Run()
     {
         StartHooks.Add();
@@ -160,7 +169,8 @@ public sealed class DesktopApp
     {
         float speed = commandLine.Number("--speed", 1);
         var deviceInput = new DeviceInput(window);
-        // When the process receives a signal to terminate, the app quits as if its window had been closed. So everything is saved.
+        // When the process receives a signal to terminate, the app quits as if its window had been closed. So
+        // everything is saved.
         bool isTerminating = false;
         PosixSignalRegistration[] signals = [Handle(PosixSignal.SIGTERM), Handle(PosixSignal.SIGINT), Handle(PosixSignal.SIGHUP)];
         window.CloseButtonClicked += App.Close;

@@ -5,8 +5,9 @@ namespace Desktop;
 
 /// <summary>Writes the log to the user's folder, because a packaged program has no terminal.</summary>
 /// <remarks>
-/// All starts write to the same file, so the log of a crash is still there after the next ones. When the file is long, the next start begins a new one, and also
-/// keeps the old one. The names of the user and the player are removed from paths, so that parents can send the files to the publisher.
+/// All starts write to the same file, so the log of a crash is still there after the next ones. When the file is long,
+/// the next start begins a new one, and also keeps the old one. The names of the user and the player are removed from
+/// paths, so that parents can send the files to the publisher.
 /// </remarks>
 internal sealed class LogFile
 {
@@ -14,14 +15,18 @@ internal sealed class LogFile
 
     /// <summary>In bytes. A longer file is replaced at the next start.</summary>
     private const int MaxLength = 1_000_000;
-    /// <summary>In characters, for each start. Without it, errors that are logged in each frame would fill the disk, and later starts would replace the log of a crash.</summary>
+    /// <summary>
+    /// In characters, for each start. Without it, errors that are logged in each frame would fill the disk, and later
+    /// starts would replace the log of a crash.
+    /// </summary>
     private const int MaxStartLength = MaxLength / 5;
 
     private readonly StringBuilder unwritten = new();
     private string? folder, path;
     private int length;
 
-    /// <summary>Matches the user's name in a path. On Windows, the home folder can have another name than the user.</summary>
+    /// <summary>Matches the user's name in a path.</summary>
+    /// <remarks>On Windows, the home folder can have another name than the user.</remarks>
     private static Regex UserNames { get; } = FindUserNames();
 
     /// <summary>Opens the file, and writes the lines that were logged before this call.</summary>
@@ -39,8 +44,13 @@ internal sealed class LogFile
         }
     }
 
-    /// <summary>Adds a line with the time. If that fails, for example because the disk is full, the line is written together with the next one.</summary>
-    /// <param name="isEnd">True if the line tells how the program ends. It is written even if the log is already too long.</param>
+    /// <summary>
+    /// Adds a line with the time. If that fails, for example because the disk is full, the line is written together
+    /// with the next one.
+    /// </summary>
+    /// <param name="isEnd">
+    /// True if the line tells how the program ends. It is written even if the log is already too long.
+    /// </param>
     public void Write(string line, bool isEnd = false)
     {
         lock (unwritten)
@@ -54,7 +64,8 @@ internal sealed class LogFile
         }
     }
 
-    /// <summary>Writes an exception that ends the program. This may happen before <see cref="Open"/> was called.</summary>
+    /// <summary>Writes an exception that ends the program.</summary>
+    /// <remarks>This may happen before <see cref="Open"/> was called.</remarks>
     public void WriteCrash(object exception)
     {
         if (path is null) Open(App.UserFolder);
@@ -69,7 +80,9 @@ internal sealed class LogFile
         if (path is not null && Try(() => File.AppendAllText(path, WithoutNames(unwritten.ToString())))) unwritten.Clear();
     }
 
-    /// <summary>Removes the user's name, and the path of the player's folder, which parents often name after their child.</summary>
+    /// <summary>
+    /// Removes the user's name, and the path of the player's folder, which parents often name after their child.
+    /// </summary>
     private string WithoutNames(string text) => UserNames.Replace(text.Replace(folder!, "(player's folder)").Replace(AppContext.BaseDirectory, "(program's folder)/"), "~");
 
     /// <summary>Returns false if the file or the disk can't be used.</summary>

@@ -6,18 +6,21 @@ namespace Desktop;
 
 internal static class Native
 {
-    /// <summary>Makes the runtime load native libraries from the content folders, because a packaged program has them there.</summary>
+    /// <summary>
+    /// Makes the runtime load native libraries from the content folders, because a packaged program has them there.
+    /// </summary>
     public static void FindInContent()
     {
-        // By itself, the runtime would first search the working folder and the system's folders, which may contain another version of these libraries.
+        // By itself, the runtime would first search the working folder and the system's folders, which may contain
+        // another version of these libraries.
         foreach (var assembly in (Assembly[])[typeof(SDL.SDL3).Assembly, typeof(SkiaSharp.SKBitmap).Assembly, typeof(HarfBuzzSharp.Blob).Assembly])
             NativeLibrary.SetDllImportResolver(assembly, static (name, _, _) => LoadFromContent(name));
         AssemblyLoadContext.Default.ResolvingUnmanagedDll += static (_, name) => LoadFromContent(name);       // for libraries of the app itself
     }
 
     /// <summary>
-    /// Returns why a library of a packaged program can't be loaded, or null if all can. Usually, the system is too old for the library, or has no library that
-    /// this one needs.
+    /// Returns why a library of a packaged program can't be loaded, or null if all can. Usually, the system is too old
+    /// for the library, or has no library that this one needs.
     /// </summary>
     public static string? FindProblem()
     {
@@ -35,7 +38,8 @@ internal static class Native
     /// <summary>Returns 0 if the content has no such library.</summary>
     private static nint LoadFromContent(string name) => Files.At(name).Concat(Files.At("lib" + name)).FirstOrDefault() is { } file ? NativeLibrary.Load(file.FullName) : 0;
 
-    /// <summary>Returns the address of a function in a Linux library, or 0 if it is not available. On other systems, always returns 0.</summary>
+    /// <summary>Returns the address of a function in a Linux library, or 0 if it is not available.</summary>
+    /// <remarks>On other systems, always returns 0.</remarks>
     public static nint Find(string library, string function) =>
         OperatingSystem.IsLinux() && NativeLibrary.TryLoad(library, out nint loaded) && NativeLibrary.TryGetExport(loaded, function, out nint found) ? found : 0;
 }

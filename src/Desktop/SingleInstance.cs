@@ -2,11 +2,16 @@ using System.Threading.Tasks;
 
 namespace Desktop;
 
-/// <summary>Lets only one instance of the program use a player's folder, because two would overwrite each other's save data.</summary>
+/// <summary>
+/// Lets only one instance of the program use a player's folder, because two would overwrite each other's save data.
+/// </summary>
 /// <remarks>Starting the program again brings the window of the running instance to the front.</remarks>
 internal sealed class SingleInstance : IDisposable
 {
-    /// <summary>If another instance of the program is already running, but does not respond, this one waits for it for this many seconds.</summary>
+    /// <summary>
+    /// If another instance of the program is already running, but does not respond, this one waits for it for this many
+    /// seconds.
+    /// </summary>
     private const double Timeout = 10;
     // Error codes for a file that another process has locked: Linux, macOS, Windows.
     private static readonly int[] lockedErrors = [11, 35, unchecked((int)0x80070020)];
@@ -16,14 +21,18 @@ internal sealed class SingleInstance : IDisposable
     private Task<bool>? check;                              // whether that file exists
     private double nextCheck;
 
-    /// <summary>False if the folder is write-protected, for example because root has started the program first. True on a full disk, which may have space again later.</summary>
+    /// <summary>
+    /// False if the folder is write-protected, for example because root has started the program first. True on a full
+    /// disk, which may have space again later.
+    /// </summary>
     public bool CanSave { get; private init; } = true;
 
     private SingleInstance(FileStream? lockFile, string requestFile) => (this.lockFile, this.requestFile) = (lockFile, requestFile);
 
     /// <summary>
-    /// Reserves the folder for this instance of the program. If another instance is using the folder, brings its window to the front and returns null. If that
-    /// instance is just closing, waits until it has ended. If it does not respond, or runs on another computer, shows a message and ends the program.
+    /// Reserves the folder for this instance of the program. If another instance is using the folder, brings its window
+    /// to the front and returns null. If that instance is just closing, waits until it has ended. If it does not
+    /// respond, or runs on another computer, shows a message and ends the program.
     /// </summary>
     public static SingleInstance? Begin(string folder)
     {
@@ -57,8 +66,8 @@ internal sealed class SingleInstance : IDisposable
     }
 
     /// <summary>
-    /// Returns whether the running instance has its window on another computer. This happens in schools, where pupils share an account whose folder is on a network
-    /// drive.
+    /// Returns whether the running instance has its window on another computer. This happens in schools, where pupils
+    /// share an account whose folder is on a network drive.
     /// </summary>
     /// <remarks>False if the disk was full when that instance started: the file is empty then.</remarks>
     private static bool IsOnOtherComputer(string folder)
@@ -72,7 +81,8 @@ internal sealed class SingleInstance : IDisposable
         return isElsewhere;
     }
 
-    /// <summary>A file that tells which computer uses the folder. The locked file can't contain this, because other instances can't read it.</summary>
+    /// <summary>A file that tells which computer uses the folder.</summary>
+    /// <remarks>The locked file can't contain this, because other instances can't read it.</remarks>
     private static string ComputerFile(string folder) => Path.Combine(folder, "Computer");
 
     /// <remarks>Computers with Linux may have the same name if they were cloned.</remarks>
@@ -91,7 +101,10 @@ internal sealed class SingleInstance : IDisposable
     }
 
     /// <summary>Returns whether the program was started again since the last call.</summary>
-    /// <remarks>Another thread looks for the file, because the folder may be on a network drive that responds late or not at all.</remarks>
+    /// <remarks>
+    /// Another thread looks for the file, because the folder may be on a network drive that responds late or not at
+    /// all.
+    /// </remarks>
     public bool WasLaunchedAgain()
     {
         if (lockFile is null || Clock.RealTime < nextCheck || check is { IsCompleted: false }) return false;
@@ -101,7 +114,8 @@ internal sealed class SingleInstance : IDisposable
         return wasLaunched;
     }
 
-    /// <summary>Returns false if the change fails. On Windows, this happens while another program has the file open. Callers try again later.</summary>
+    /// <summary>Returns false if the change fails.</summary>
+    /// <remarks>On Windows, this happens while another program has the file open. Callers try again later.</remarks>
     private static bool Try(Action change)
     {
         try

@@ -3,14 +3,21 @@ using System.Threading;
 
 namespace Desktop;
 
-/// <summary>Controls which freed memory the process keeps, and which it returns to the system. Only has an effect on Linux.</summary>
+/// <summary>Controls which freed memory the process keeps, and which it returns to the system.</summary>
+/// <remarks>Only has an effect on Linux.</remarks>
 internal static unsafe class SystemMemory
 {
     // The memory mappings of program code at the last call of ReleaseCode.
     private static HashSet<string> lastMappings = [];
 
-    /// <summary>Keeps freed memory, because a driver that renders in software allocates large buffers in each frame and frees them again.</summary>
-    /// <remarks>If these buffers were returned to the system each time, clearing their memory pages again would take a quarter of the frame time.</remarks>
+    /// <summary>
+    /// Keeps freed memory, because a driver that renders in software allocates large buffers in each frame and frees
+    /// them again.
+    /// </summary>
+    /// <remarks>
+    /// If these buffers were returned to the system each time, clearing their memory pages again would take a quarter
+    /// of the frame time.
+    /// </remarks>
     public static void Keep()
     {
         const int trimThreshold = -1, mapThreshold = -3;
@@ -20,7 +27,9 @@ internal static unsafe class SystemMemory
         ((delegate* unmanaged<int, int, int>)setOption)(mapThreshold, 1 << 20);
     }
 
-    /// <summary>Returns all free memory to the system, including the gaps between blocks that are still in use.</summary>
+    /// <summary>
+    /// Returns all free memory to the system, including the gaps between blocks that are still in use.
+    /// </summary>
     public static void ReleaseFree()
     {
         var trim = Find("malloc_trim");
@@ -28,17 +37,20 @@ internal static unsafe class SystemMemory
     }
 
     /// <summary>
-    /// Releases the memory of program code that was only needed for loading, mostly the shader compiler of a driver that renders in software.
+    /// Releases the memory of program code that was only needed for loading, mostly the shader compiler of a driver
+    /// that renders in software.
     /// </summary>
-    /// <remarks>The released code can still be run: the system then reloads it from its file cache within microseconds.</remarks>
+    /// <remarks>
+    /// The released code can still be run: the system then reloads it from its file cache within microseconds.
+    /// </remarks>
     public static void ReleaseCode()
     {
         const int dontNeed = 4;
         var advise = Find("madvise");
         if (advise == 0) return;
         var mappings = File.ReadLines("/proc/self/maps").Where(static line => line.Contains(" r-xp ") && line.Contains(".so") || line.Contains(" r--s ") && line.EndsWith(".dll")).ToHashSet();
-        // Release only the mappings that already existed at the previous call. A newer one may disappear during this call, and its addresses may then contain
-        // other data.
+        // Release only the mappings that already existed at the previous call. A newer one may disappear during this
+        // call, and its addresses may then contain other data.
         foreach (var line in mappings.Intersect(Interlocked.Exchange(ref lastMappings, mappings)))
         {
             var range = line[..line.IndexOf(' ')].Split('-');

@@ -7,7 +7,8 @@ namespace Desktop;
 
 /// <summary>The native window. Usually, the image of the game fills it completely.</summary>
 /// <remarks>
-/// If the window is narrower than 4:3 or wider than 21:9, the image keeps that aspect ratio, and a border that looks like felt fills the rest of the window.
+/// If the window is narrower than 4:3 or wider than 21:9, the image keeps that aspect ratio, and a border that looks
+/// like felt fills the rest of the window.
 /// </remarks>
 internal sealed unsafe class Window : IDisposable
 {
@@ -42,7 +43,8 @@ internal sealed unsafe class Window : IDisposable
     /// <summary>The area of the window that the image fills, in pixels from the lower left corner.</summary>
     public Rect Area { get; private set; }
 
-    /// <summary>The upper left corner of the window on the screen, in points. On Wayland, which doesn't tell it to programs, that of the monitor.</summary>
+    /// <summary>The upper left corner of the window on the screen, in points.</summary>
+    /// <remarks>On Wayland, which doesn't tell it to programs, that of the monitor.</remarks>
     public Vector2 Position
     {
         get
@@ -53,7 +55,10 @@ internal sealed unsafe class Window : IDisposable
         }
     }
 
-    /// <remarks>On Wayland, also true while other windows cover this one completely. Compositors only report that nothing of it can be seen.</remarks>
+    /// <remarks>
+    /// On Wayland, also true while other windows cover this one completely. Compositors only report that nothing of it
+    /// can be seen.
+    /// </remarks>
     public bool IsMinimized => Has(SDL_WindowFlags.SDL_WINDOW_MINIMIZED | (OperatingSystem.IsLinux() ? SDL_WindowFlags.SDL_WINDOW_OCCLUDED : 0));
     public bool IsFocused => Has(SDL_WindowFlags.SDL_WINDOW_INPUT_FOCUS);
     /// <summary>The user can also change this with the desktop's own keys and buttons.</summary>
@@ -68,11 +73,14 @@ internal sealed unsafe class Window : IDisposable
     /// <summary>Raised for each event of the input devices, in order.</summary>
     public event Action<SDL_Event>? InputReceived;
 
-    /// <summary>Raised when the user's session ends or the display is disconnected. The program may be terminated as soon as the handlers return.</summary>
+    /// <summary>Raised when the user's session ends or the display is disconnected.</summary>
+    /// <remarks>The program may be terminated as soon as the handlers return.</remarks>
     public static event Action? SessionEnding;
 
     /// <summary>Opens the window. With a width of 0 it gets the size that it had when it was last closed.</summary>
-    /// <param name="isHidden">For tests: the window stays invisible, and every frame is drawn, whatever the refresh rate of the display.</param>
+    /// <param name="isHidden">
+    /// For tests: the window stays invisible, and every frame is drawn, whatever the refresh rate of the display.
+    /// </param>
     public Window(int width, int height, string title, bool isHidden = false)
     {
         SystemMemory.Keep();
@@ -85,7 +93,8 @@ internal sealed unsafe class Window : IDisposable
         context = window == null ? null : SDL_GL_CreateContext(window);
         if (context == null && window != null && OperatingSystem.IsLinux())
         {
-            // The drivers of many ARM tablets only have OpenGL 3.1, because these GPUs have no geometry shaders, but support everything that the renderer uses.
+            // The drivers of many ARM tablets only have OpenGL 3.1, because these GPUs have no geometry shaders, but
+            // support everything that the renderer uses.
             SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 1);
             context = SDL_GL_CreateContext(window);
             ProgramSource.Header = ProgramSource.HeaderForOpenGL31;
@@ -125,7 +134,10 @@ internal sealed unsafe class Window : IDisposable
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_ALPHA_SIZE, 0);
     }
 
-    /// <summary>Whether the driver is new enough. If it is very old, the library opens a window with an older version of OpenGL, and reports no error.</summary>
+    /// <summary>
+    /// Whether the driver is new enough. If it is very old, the library opens a window with an older version of OpenGL,
+    /// and reports no error.
+    /// </summary>
     private static bool HasOpenGL31 => Version.TryParse(Marshal.PtrToStringUTF8(Gl.GetString(Gl.Version))?.Split(' ')[0], out var version) && version >= new Version(3, 1);
 
     private static void EndWithOldDriver()
@@ -142,7 +154,10 @@ internal sealed unsafe class Window : IDisposable
         SDL_RaiseWindow(window);
     }
 
-    /// <summary>Waits until the next frame is due, processes the window's events, and returns the duration of the last frame in seconds.</summary>
+    /// <summary>
+    /// Waits until the next frame is due, processes the window's events, and returns the duration of the last frame in
+    /// seconds.
+    /// </summary>
     public float WaitForFrame()
     {
         AllowSleep(!Display.Main.NeverSleeps || IsMinimized);
@@ -168,10 +183,12 @@ internal sealed unsafe class Window : IDisposable
     }
 
     /// <summary>
-    /// Whether a request to close the window can come from its close button. Alt+F4 causes the same request, and so do some desktops when the user logs out. Then
-    /// the mouse usually points at the image.
+    /// Whether a request to close the window can come from its close button. Alt+F4 causes the same request, and so do
+    /// some desktops when the user logs out. Then the mouse usually points at the image.
     /// </summary>
-    /// <remarks>The cursor is hidden after a touch, because a touch screen doesn't tell where the next finger is.</remarks>
+    /// <remarks>
+    /// The cursor is hidden after a touch, because a touch screen doesn't tell where the next finger is.
+    /// </remarks>
     private bool CanBeCloseButton => (SDL_GetModState() & SDL_Keymod.SDL_KMOD_ALT) == 0 && (SDL_GetMouseFocus() != window || !SDL_CursorVisible());
 
     /// <summary>Returns false if there is no further event.</summary>
@@ -183,7 +200,9 @@ internal sealed unsafe class Window : IDisposable
         return hasEvent;
     }
 
-    /// <summary>Keeps the screen on while the player watches without any input, or lets the system turn it off again.</summary>
+    /// <summary>
+    /// Keeps the screen on while the player watches without any input, or lets the system turn it off again.
+    /// </summary>
     private static void AllowSleep(bool isAllowed)
     {
         if (SDL_ScreenSaverEnabled() == isAllowed) return;
@@ -218,19 +237,23 @@ internal sealed unsafe class Window : IDisposable
     }
 
     /// <remarks>
-    /// False on macOS, because SDL waits there until the display reports its next refresh, without a time limit. This may never happen once the display has slept
-    /// or was removed. The image doesn't tear nevertheless, because macOS only shows complete images.
+    /// False on macOS, because SDL waits there until the display reports its next refresh, without a time limit. This
+    /// may never happen once the display has slept or was removed. The image doesn't tear nevertheless, because macOS
+    /// only shows complete images.
     /// </remarks>
     private static bool HasVerticalSync => !OperatingSystem.IsMacOS();
 
     private void LimitFrameRate()
     {
-        // By default, the limit is the monitor's refresh rate. With vertical synchronisation, it is a little higher, so that it has no effect if that works.
+        // By default, the limit is the monitor's refresh rate. With vertical synchronisation, it is a little higher, so
+        // that it has no effect if that works.
         float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(UsualFrameRate, RefreshRate) * (HasVerticalSync ? 1.1f : 1);
-        // In the background, the game is only updated as often as it is drawn. Benchmarks set a frame rate of their own, which applies there, too.
+        // In the background, the game is only updated as often as it is drawn. Benchmarks set a frame rate of their
+        // own, which applies there, too.
         bool isInBackground = !isHidden && !IsFocused && FrameLoop.TargetFrameRate <= 0;
         if (isInBackground) limit = BackgroundFrameRate;
-        // If a frame begins a little late, the next one is on time again. If these delays added up, the monitor would show an image twice every few seconds.
+        // If a frame begins a little late, the next one is on time again. If these delays added up, the monitor would
+        // show an image twice every few seconds.
         long now = (long)SDL_GetTicksNS(), interval = (long)(1e9 / limit);
         frameStart = Math.Max(frameStart + interval, now - interval / 4);
         if (frameStart <= now) return;
@@ -246,13 +269,14 @@ internal sealed unsafe class Window : IDisposable
         float frameRate = Math.Min(MaxFrameRate, isFocused ? UsualFrameRate : BackgroundFrameRate);
         if (!isHidden && !schedule.Begin(now, refreshRate, frameRate))
         {
-            // No new image is due yet, so show the last one again. Present waits for the next refresh of the display, so the next image is drawn in time for
-            // the refresh after that.
+            // No new image is due yet, so show the last one again. Present waits for the next refresh of the display,
+            // so the next image is drawn in time for the refresh after that.
             if (frameRate == UsualFrameRate && Painter.HasWholeImage) Present();        // not necessary at a lower frame rate, which is used in the background and for testing
             return;
         }
         // Slow frames lower the resolution. In the background, frames are slow on purpose, so they are not counted.
-        // They are not counted in a hidden window either, because its images must not depend on the speed of the machine.
+        // They are not counted in a hidden window either, because its images must not depend on the speed of the
+        // machine.
         if (isFocused && wasFocused && !isHidden) Painter.AddFrameTime((float)(now - lastDraw), Math.Max(DrawSchedule.IntervalFor(refreshRate, frameRate), 1f / UsualFrameRate));
         (lastDraw, wasFocused) = (now, isFocused);
         Painter.Draw();
@@ -303,7 +327,9 @@ internal sealed unsafe class Window : IDisposable
         else if (!isFull) SDL_SetWindowSize(window, (int)(size.X / PixelsPerPoint), (int)(size.Y / PixelsPerPoint));
     }
 
-    /// <summary>Maximises the window if it has become larger than its monitor, for example because a tablet was turned upright.</summary>
+    /// <summary>
+    /// Maximises the window if it has become larger than its monitor, for example because a tablet was turned upright.
+    /// </summary>
     private void FitMonitor()
     {
         ReturnToMonitor();
@@ -314,8 +340,8 @@ internal sealed unsafe class Window : IDisposable
     }
 
     /// <summary>
-    /// Moves the window to the middle of the nearest monitor if the one that showed it was removed. Some desktops leave the window outside of all monitors, or
-    /// put it there when it leaves full screen mode.
+    /// Moves the window to the middle of the nearest monitor if the one that showed it was removed. Some desktops leave
+    /// the window outside of all monitors, or put it there when it leaves full screen mode.
     /// </summary>
     private void ReturnToMonitor()
     {

@@ -3,7 +3,10 @@ using static SDL.SDL3;
 
 namespace Desktop;
 
-/// <summary>The size in which the window opens: two thirds of the screen at first, later the size that it had when it was last closed.</summary>
+/// <summary>
+/// The size in which the window opens: two thirds of the screen at first, later the size that it had when it was last
+/// closed.
+/// </summary>
 internal static unsafe class WindowSize
 {
     private const string Width = "Window_Width", Height = "Window_Height", Maximized = "Window_IsMaximized", Full = "Window_IsFull";
@@ -15,7 +18,9 @@ internal static unsafe class WindowSize
     /// <summary>Whether the window filled the whole screen when it was last closed.</summary>
     public static bool IsFull => Preferences.GetInt(Full) != 0;
 
-    /// <summary>Returns the size in points that the window had when it was last closed, neither maximised nor full screen.</summary>
+    /// <summary>
+    /// Returns the size in points that the window had when it was last closed, neither maximised nor full screen.
+    /// </summary>
     public static Vector2 Restore()
     {
         Vector2 screen = Screen, size = new(Preferences.GetInt(Width), Preferences.GetInt(Height));

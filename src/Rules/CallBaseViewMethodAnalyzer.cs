@@ -6,8 +6,9 @@ using Microsoft.CodeAnalysis.Operations;
 namespace Rules;
 
 /// <summary>
-/// Reports a view that overrides a method such as OnViewOpened without calling the base method. Only the base method notifies FlowManager that the view is
-/// now open, closed, in focus or covered. Without it, FlowManager waits forever and all buttons stay disabled.
+/// Reports a view that overrides a method such as OnViewOpened without calling the base method. Only the base method
+/// notifies FlowManager that the view is now open, closed, in focus or covered. Without it, FlowManager waits forever
+/// and all buttons stay disabled.
 /// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
 public sealed class CallBaseViewMethodAnalyzer() : ProjectAnalyzer(new("KES0003", "Call the base method of a view", "Call base.{0}() in this method, because without it FlowManager waits forever and no other view opens", "Project", DiagnosticSeverity.Warning, isEnabledByDefault: true))

@@ -12,14 +12,19 @@ using Kestry.Voiceovers;
 namespace Trotlings;
 
 /// <summary>
-/// Prints a line for each change on the screen, so that tests can play the program from outside. Enabled by the option "--diary".
+/// Prints a line for each change on the screen, so that tests can play the program from outside. Enabled by the option
+/// "--diary".
 /// Also answers questions from the standard input, one per line:
-/// <c>where Tray/Tansy</c> asks for the position and size on the screen of the object with this name, or with this path of names.
-/// <c>way Bench</c> asks for the position on the screen that has to be touched to walk to an object, and for the remaining metres.
+/// <c>where Tray/Tansy</c> asks for the position and size on the screen of the object with this name, or with this path
+/// of names.
+/// <c>way Bench</c> asks for the position on the screen that has to be touched to walk to an object, and for the
+/// remaining metres.
 /// <c>read Title</c> asks for the text or the image that an object shows.
 /// <c>things all</c> asks for the props in the player's room, with their world positions.
-/// <c>lies Crate1</c> asks for the world position of the prop that the proxy with this name has loaded, in metres to the right, up and away.
-/// Screen positions and sizes are fractions of the size of the screen. Positions are measured from its upper left corner.
+/// <c>lies Crate1</c> asks for the world position of the prop that the proxy with this name has loaded, in metres to
+/// the right, up and away.
+/// Screen positions and sizes are fractions of the size of the screen. Positions are measured from its upper left
+/// corner.
 /// </summary>
 internal sealed class AutomationLog
 {
@@ -63,7 +68,8 @@ internal sealed class AutomationLog
         else if (framesAtRest == 10) WriteIfChanged("step", "stands");
     }
 
-    // Null means that the state cannot be told, for example because the screen or the stage is still changing. In that case, nothing is printed.
+    // Null means that the state cannot be told, for example because the screen or the stage is still changing. In that
+    // case, nothing is printed.
     private void WriteIfChanged(string name, string? state)
     {
         if (state is null || states.GetValueOrDefault(name) == state) return;
@@ -97,7 +103,8 @@ internal sealed class AutomationLog
     }
 
     /// <summary>
-    /// Returns the first active object with this name. Several objects can have the same name. Those that the player has already taken are inactive.
+    /// Returns the first active object with this name. Several objects can have the same name. Those that the player
+    /// has already taken are inactive.
     /// </summary>
     private static Transform? FindBelow(Transform parent, string name)
     {

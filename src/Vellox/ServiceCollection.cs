@@ -2,7 +2,10 @@ using Kestry.Core;
 
 namespace Kestry.Vellox;
 
-/// <summary>The services of a stage. Until they are disposed together with the stage, they are also available from <see cref="CoreServices"/>.</summary>
+/// <summary>
+/// The services of a stage. Until they are disposed together with the stage, they are also available from
+/// <see cref="CoreServices"/>.
+/// </summary>
 public sealed class ServiceCollection : IDisposable
 {
     private readonly List<object> _services = [];
@@ -17,7 +20,8 @@ public sealed class ServiceCollection : IDisposable
     }
 
     /// <summary>
-    /// Disposes the services in the order in which they were added. If one of them throws, the others are disposed and removed all the same.
+    /// Disposes the services in the order in which they were added. If one of them throws, the others are disposed and
+    /// removed all the same.
     /// </summary>
     public void Dispose()
     {

@@ -14,7 +14,8 @@ public sealed class BrowserTests : IDisposable
         folder.Dispose();
     }
 
-    /// <summary>The portal belongs to the Linux desktop. It hangs, for example, if a part of the desktop is not installed.</summary>
+    /// <summary>The portal belongs to the Linux desktop.</summary>
+    /// <remarks>It hangs, for example, if a part of the desktop is not installed.</remarks>
     [Fact]
     public void Link_opens_soon_if_the_desktop_portal_does_not_respond()
     {

@@ -2,7 +2,9 @@ namespace Desktop.Tests;
 
 public sealed class DrawScheduleTests
 {
-    /// <summary>Simulates a display with vertical synchronisation, where presenting an image takes until the next refresh.</summary>
+    /// <summary>
+    /// Simulates a display with vertical synchronisation, where presenting an image takes until the next refresh.
+    /// </summary>
     [Theory]
     [InlineData(30, 30, 60, 1)]
     [InlineData(59.94, 59, 60, 1)]

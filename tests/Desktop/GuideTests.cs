@@ -3,15 +3,18 @@ using System.Text.RegularExpressions;
 
 namespace Desktop.Tests;
 
-/// <summary>Builds the app from the guide "tests/Pairs/README.md", with the C# examples of "RECIPES.md", because readers copy them line by line.</summary>
+/// <summary>
+/// Builds the app from the guide "tests/Pairs/README.md", with the C# examples of "RECIPES.md", because readers copy
+/// them line by line.
+/// </summary>
 public sealed partial class GuideTests : IDisposable
 {
     private static readonly string repository = Path.GetFullPath(Path.Combine(Files.Root, ".."));
     private static readonly string[] folders = [FullPath("src/Cellar"), FullPath("tests/Cellar")];
 
     /// <summary>
-    /// Finds the steps of the guide: a new file, lines to insert below an existing one, or a file or folder to copy. There may be a blank line between
-    /// the path of a file and its code block.
+    /// Finds the steps of the guide: a new file, lines to insert below an existing one, or a file or folder to copy.
+    /// There may be a blank line between the path of a file and its code block.
     /// </summary>
     [GeneratedRegex(@"^`(?<path>[^`\n]+/[^`\n]+)`(, below `(?<above>[^`\n]+)`)?[^\n]*\n\n?```\w+\n(?<text>.+?)```|^cp (-r )?(?<from>\S+) (?<to>\S+)", RegexOptions.Multiline | RegexOptions.Singleline | RegexOptions.ExplicitCapture)]
     private static partial Regex Steps { get; }

@@ -5,8 +5,8 @@ namespace Desktop.Tests;
 public sealed class ProgramTests
 {
     /// <summary>
-    /// The test copies the program without its native libraries, because these are packed with the content. A folder above the program has content, but a
-    /// packed program must only use content of its own.
+    /// The test copies the program without its native libraries, because these are packed with the content. A folder
+    /// above the program has content, but a packed program must only use content of its own.
     /// </summary>
     [Theory]
     [InlineData("", "Please unzip or copy the whole folder first, then start Käthe's Pairs from there.\n")]
@@ -32,7 +32,8 @@ public sealed class ProgramTests
         Assert.Contains($"Käthe's Pairs can’t save any progress. Please check whether your account has permission to change this folder:\n{player}\n", RunWithoutDisplay(Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), "--save-folder=" + player));
     }
 
-    /// <summary>Returns the error messages of a program that ends by itself. With a display, it would open a message box and wait for a click.</summary>
+    /// <summary>Returns the error messages of a program that ends by itself.</summary>
+    /// <remarks>With a display, it would open a message box and wait for a click.</remarks>
     private static string RunWithoutDisplay(string program, string argument)
     {
         var start = new ProcessStartInfo(Environment.ProcessPath!, [program, argument]) { RedirectStandardError = true };
@@ -58,8 +59,8 @@ public sealed class ProgramTests
     }
 
     /// <summary>
-    /// When the user logs out, the compositor may end before the program. Starts three instances, because a single one could be lucky: a function of the window
-    /// library only hangs if the compositor has just shown an image.
+    /// When the user logs out, the compositor may end before the program. Starts three instances, because a single one
+    /// could be lucky: a function of the window library only hangs if the compositor has just shown an image.
     /// </summary>
     [Fact]
     public void Program_quits_normally_when_the_Wayland_compositor_is_killed()
@@ -85,7 +86,10 @@ public sealed class ProgramTests
     }
 
     /// <summary>Starts programs, kills their compositor, and expects them to exit without an error.</summary>
-    /// <param name="awaitedFile">The compositor is killed when each program has written this file. If null, while the graphics driver connects to it.</param>
+    /// <param name="awaitedFile">
+    /// The compositor is killed when each program has written this file. If null, while the graphics driver connects to
+    /// it.
+    /// </param>
     private static void KillCompositor(string folder, int programs, string? awaitedFile, string startupHook = "")
     {
         const int driverRegistry = 2;                       // the window library requests the compositor's list of objects first, then the driver
@@ -132,7 +136,8 @@ public sealed class ProgramTests
         }
     }
 
-    /// <summary>Many ARM tablets with Linux only have OpenGL 3.1. Their drivers are simulated, as are those of older chips.</summary>
+    /// <summary>Many ARM tablets with Linux only have OpenGL 3.1.</summary>
+    /// <remarks>Their drivers are simulated, as are those of older chips.</remarks>
     [Theory, InlineData("3.1", "140", true), InlineData("2.1", "120", false)]
     public void Program_runs_with_OpenGL_31_but_reports_an_older_driver(string version, string shaderVersion, bool isEnough)
     {
@@ -182,7 +187,10 @@ public sealed class ProgramTests
         Assert.Contains("Käthe's Pairs is already open with this account on another computer.", RunWithoutDisplay(Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), "--save-folder=" + App.UserFolder));
     }
 
-    /// <param name="folder">How the save folder is given. Some families still have shortcuts with "player=". Windows leaves a quotation mark at the end of "C:\Anna\".</param>
+    /// <param name="folder">
+    /// How the save folder is given. Some families still have shortcuts with "player=". Windows leaves a quotation mark
+    /// at the end of "C:\Anna\".
+    /// </param>
     [Theory, InlineData("player={0}"), InlineData("--save-folder={0}\"")]
     public void Program_reports_an_earlier_instance_that_does_not_respond(string folder)
     {

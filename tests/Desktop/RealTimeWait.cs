@@ -3,7 +3,10 @@ using System.Threading;
 
 namespace Desktop.Tests;
 
-/// <summary>Waits for events that don't depend on game time, such as those of the sound server or the window system. Busy machines need long.</summary>
+/// <summary>
+/// Waits for events that don't depend on game time, such as those of the sound server or the window system. Busy
+/// machines need long.
+/// </summary>
 internal static class RealTimeWait
 {
     private const int TimeoutSeconds = 60;

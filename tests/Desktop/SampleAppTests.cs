@@ -20,7 +20,10 @@ using Servers;
 
 namespace Desktop.Tests;
 
-/// <summary>Tests a small app that uses nothing of the game, so that neither code nor content of the framework can depend on the game.</summary>
+/// <summary>
+/// Tests a small app that uses nothing of the game, so that neither code nor content of the framework can depend on the
+/// game.
+/// </summary>
 public sealed class SampleAppTests : IDisposable
 {
     private static readonly string program = Path.Combine(AppContext.BaseDirectory, "Pairs");
@@ -92,7 +95,8 @@ public sealed class SampleAppTests : IDisposable
         Start();
         play.StepUntil(static () => (SaveManager.Instance.Load("Pairs_Won", 0), SaveManager.Instance.Load("Pairs_Cards", "")) == (3, "aAbBccdd"));
 
-        // After its first download, a device does not receive later changes automatically. So the test reads the new value directly from the cloud service.
+        // After its first download, a device does not receive later changes automatically. So the test reads the new
+        // value directly from the cloud service.
         SaveManager.Instance.Save("Pairs_Won", 4);
         play.StepFor(40);
         var won = "";
@@ -289,7 +293,9 @@ public sealed class SampleAppTests : IDisposable
         play.AwaitView("PARENTS");
     }
 
-    /// <summary>Starts the app with a cross-promotion tray that opens by itself after three seconds without input.</summary>
+    /// <summary>
+    /// Starts the app with a cross-promotion tray that opens by itself after three seconds without input.
+    /// </summary>
     private void StartWithTray()
     {
         var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
@@ -502,7 +508,9 @@ public sealed class SampleAppTests : IDisposable
         return content;
     }
 
-    /// <summary>Arranges the content as in a packaged program, where the framework's content folders are next to the app's own.</summary>
+    /// <summary>
+    /// Arranges the content as in a packaged program, where the framework's content folders are next to the app's own.
+    /// </summary>
     private static void Pack(TestContent content)
     {
         foreach (var folder in Files.SharedFolders) Directory.CreateSymbolicLink(Path.Combine(content.Path, "+framework." + Path.GetFileName(folder)), folder);

@@ -4,7 +4,10 @@ using System.Runtime.InteropServices;
 using System.Threading;
 using SDL;
 
-/// <summary>Makes the window library hang while it reads events. The runtime calls this class in a program whose variable DOTNET_STARTUP_HOOKS names this assembly.</summary>
+/// <summary>
+/// Makes the window library hang while it reads events. The runtime calls this class in a program whose variable
+/// DOTNET_STARTUP_HOOKS names this assembly.
+/// </summary>
 /// <remarks>The runtime only finds a class with this name, without a namespace.</remarks>
 internal static unsafe class StartupHook
 {

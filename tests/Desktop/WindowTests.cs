@@ -57,7 +57,8 @@ public sealed class WindowTests : IDisposable
         }
     }
 
-    /// <summary>Most desktops have a key for this. Uses a window that is as large as the screen, so its size stays the same.</summary>
+    /// <summary>Most desktops have a key for this.</summary>
+    /// <remarks>Uses a window that is as large as the screen, so its size stays the same.</remarks>
     [Fact]
     public unsafe void Window_notices_when_the_desktop_makes_it_full_screen()
     {
@@ -96,7 +97,9 @@ public sealed class WindowTests : IDisposable
     }
 
     /// <summary>The window system sends the same request in all these cases.</summary>
-    /// <param name="offset">Vertical distance of the mouse from the upper edge of the image, in points. Above the edge is the title bar.</param>
+    /// <param name="offset">
+    /// Vertical distance of the mouse from the upper edge of the image, in points. Above the edge is the title bar.
+    /// </param>
     [Theory]
     [InlineData(-5, SDL_Keymod.SDL_KMOD_NONE, true)]
     [InlineData(-5, SDL_Keymod.SDL_KMOD_LALT, false)]       // Alt+F4
@@ -134,7 +137,10 @@ public sealed class WindowTests : IDisposable
         }
     }
 
-    /// <summary>Otherwise the computer would work at full power until all missed frames are made up for, for example after it has slept.</summary>
+    /// <summary>
+    /// Otherwise the computer would work at full power until all missed frames are made up for, for example after it
+    /// has slept.
+    /// </summary>
     [Fact]
     public void Frame_rate_is_also_limited_after_a_pause()
     {

@@ -4,8 +4,9 @@ using Desktop;
 namespace Gallery;
 
 /// <summary>
-/// Draws an animation as a strip of frames. The option "--film" has the animator's parameters and triggers, each with the time in seconds at which it is set:
-/// "RunSpeed=1@0.5 GetUpTrigger@3". "MoveSpeed=2" moves the model over the ground, at 2 m/s.
+/// Draws an animation as a strip of frames. The option "--film" has the animator's parameters and triggers, each with
+/// the time in seconds at which it is set: "RunSpeed=1@0.5 GetUpTrigger@3". "MoveSpeed=2" moves the model over the
+/// ground, at 2 m/s.
 /// </summary>
 internal sealed class AnimationStrip(CommandLine options)
 {

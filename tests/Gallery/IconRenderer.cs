@@ -3,7 +3,8 @@ using SkiaSharp;
 
 namespace Gallery;
 
-/// <summary>Draws models as icons, such as those in the trays of the room. Saves one file for each model, with a transparent background.</summary>
+/// <summary>Draws models as icons, such as those in the trays of the room.</summary>
+/// <remarks>Saves one file for each model, with a transparent background.</remarks>
 internal static class IconRenderer
 {
     private const int Size = 256, Supersampling = 3;                  // rendered at this multiple of the size, for smooth edges
@@ -44,12 +45,14 @@ internal static class IconRenderer
         var camera = SceneBuilder.AddCamera();
         camera.Target = new RenderTexture(Size * Supersampling, Size * Supersampling);
         camera.FieldOfView = 20;
-        // Shadows are drawn around the point of the ground at which the camera looks. A larger range than necessary would give them jagged edges.
+        // Shadows are drawn around the point of the ground at which the camera looks. A larger range than necessary
+        // would give them jagged edges.
         copy.Transform.Position -= SceneBuilder.BoundsOf(copy).Center;
         var bounds = SceneBuilder.BoundsOf(copy);
         lighting.ShadowRange = bounds.Size.Length() / 2;
         SceneBuilder.Frame(camera, bounds, options.Number("--pitch", 16), 0, 0);
-        // Only transparent pixels look different in front of a black and a white background. The difference is their transparency.
+        // Only transparent pixels look different in front of a black and a white background. The difference is their
+        // transparency.
         lighting.Haze = Color.Black;
         var onBlack = Render(camera);
         lighting.Haze = Color.White;

@@ -1,4 +1,5 @@
-// Renders anything of the content to an image, with the lighting of the game. Start it with "--help" for examples and options.
+// Renders anything of the content to an image, with the lighting of the game. Start it with "--help" for examples and
+// options.
 using System.Globalization;
 using System.Reflection;
 using Desktop;

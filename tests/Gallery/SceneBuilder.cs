@@ -5,7 +5,8 @@ namespace Gallery;
 /// <summary>Creates the objects to draw, and a camera that shows them.</summary>
 internal sealed class SceneBuilder(CommandLine options)
 {
-    /// <summary>Creates a template, a scene or a list of models. Returns false if there is nothing with that name.</summary>
+    /// <summary>Creates a template, a scene or a list of models.</summary>
+    /// <remarks>Returns false if there is nothing with that name.</remarks>
     public bool Add(string nameOrFile)
     {
         if (File.Exists(nameOrFile)) Place(Read(nameOrFile));
@@ -17,7 +18,8 @@ internal sealed class SceneBuilder(CommandLine options)
 
     // ---- Templates ----
 
-    /// <summary>Copies a template and makes the copy visible. The templates of props are inactive: in the game, a proxy activates the copy.</summary>
+    /// <summary>Copies a template and makes the copy visible.</summary>
+    /// <remarks>The templates of props are inactive: in the game, a proxy activates the copy.</remarks>
     internal static SceneObject Copy(SceneObject template)
     {
         var copy = Objects.Copy(template);
@@ -109,7 +111,10 @@ internal sealed class SceneBuilder(CommandLine options)
         return document.RootElement.Clone();
     }
 
-    /// <summary>Places models from a list that the tools in <c>art</c> have written: {"models": [{"model", "at", "turn", "size"}]}.</summary>
+    /// <summary>
+    /// Places models from a list that the tools in <c>art</c> have written: {"models": [{"model", "at", "turn",
+    /// "size"}]}.
+    /// </summary>
     private void Place(JsonElement list)
     {
         var root = Objects.New("Place");

@@ -7,8 +7,8 @@ using SkiaSharp;
 namespace Gallery;
 
 /// <summary>
-/// Renders a video from a screenplay. The screenplay is a list of shots, each with a location, a camera path, and characters that run along paths. See
-/// <c>art/film/intro.json</c>.
+/// Renders a video from a screenplay. The screenplay is a list of shots, each with a location, a camera path, and
+/// characters that run along paths. See <c>art/film/intro.json</c>.
 /// </summary>
 internal sealed class ScreenplayRenderer(JsonElement screenplay)
 {
@@ -19,7 +19,8 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
     private readonly List<short> samples = [];
     private readonly int width = screenplay.GetProperty("size")[0].GetInt32(), height = screenplay.GetProperty("size")[1].GetInt32();
 
-    /// <summary>The size at which the frames of a video are rendered. It is twice the size of the video, because scaling them down smooths the edges.</summary>
+    /// <summary>The size at which the frames of a video are rendered.</summary>
+    /// <remarks>It is twice the size of the video, because scaling them down smooths the edges.</remarks>
     public string RenderingSize => $"{2 * width}x{2 * height}";
 
     /// <summary>Renders all shots with their sound, and saves them as an AVI file.</summary>
@@ -107,8 +108,9 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
     }
 
     /// <summary>
-    /// Loads all props of a location, except for those in <paramref name="without"/>. In the game, props are loaded when the player character is near, but a
-    /// video has no player character. Throws if a prop is missing, because the location would look deserted.
+    /// Loads all props of a location, except for those in <paramref name="without"/>. In the game, props are loaded
+    /// when the player character is near, but a video has no player character. Throws if a prop is missing, because the
+    /// location would look deserted.
     /// </summary>
     private static void LoadProps(string location, string[] without)
     {
@@ -146,7 +148,9 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
         for (int i = 0; i < length; i++) samples[^(i + 1)] = (short)(samples[^(i + 1)] * (i / (float)length));
     }
 
-    /// <param name="backgroundOpacity">Fades the frame to the background colour of the views that are shown before and after the video. From 0 to 1.</param>
+    /// <param name="backgroundOpacity">
+    /// Fades the frame to the background colour of the views that are shown before and after the video. From 0 to 1.
+    /// </param>
     private static unsafe byte[] Encode(Texture image, int width, int height, int quality, float backgroundOpacity = 0)
     {
         var flipped = new Color32[image.Pixels.Length];
@@ -241,7 +245,8 @@ internal sealed class Actor
         model.Transform.Position += new Vector3(0, height, 0) - model.Transform.Up * radius;
     }
 
-    /// <summary>Called once per frame. Plays a sound if a character takes a step or a ball bounces in this frame.</summary>
+    /// <summary>Called once per frame.</summary>
+    /// <remarks>Plays a sound if a character takes a step or a ball bounces in this frame.</remarks>
     private void PlaySteps()
     {
         if (bounceHeight > 0)

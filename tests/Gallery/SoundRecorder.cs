@@ -1,10 +1,12 @@
 namespace Gallery;
 
 /// <summary>
-/// Records the sound of the game as a WAV file with a channel for each kind of sound: speech, music, ambience and effects. The volumes are those of the game.
+/// Records the sound of the game as a WAV file with a channel for each kind of sound: speech, music, ambience and
+/// effects. The volumes are those of the game.
 /// </summary>
 /// <remarks>
-/// A text file beside it, such as "sound.wav.txt", lists when each sound starts, its name and its length. The times are in seconds from the start of the file.
+/// A text file beside it, such as "sound.wav.txt", lists when each sound starts, its name and its length. The times are
+/// in seconds from the start of the file.
 /// </remarks>
 internal sealed class SoundRecorder : IDisposable
 {

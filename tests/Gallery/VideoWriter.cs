@@ -3,7 +3,8 @@ using System.Text;
 namespace Engine;
 
 /// <summary>
-/// Writes JPEG images as a video: an AVI file that <see cref="VideoClip"/> and other players can read. The sound of each frame is stored right behind it.
+/// Writes JPEG images as a video: an AVI file that <see cref="VideoClip"/> and other players can read. The sound of
+/// each frame is stored right behind it.
 /// </summary>
 public sealed class VideoWriter : IDisposable
 {
@@ -115,7 +116,9 @@ public sealed class VideoWriter : IDisposable
         foreach (int number in numbers) file.Write(number);
     }
 
-    /// <summary>Begins a list or the whole file, and returns its start for <see cref="EndList"/>, which writes its size.</summary>
+    /// <summary>
+    /// Begins a list or the whole file, and returns its start for <see cref="EndList"/>, which writes its size.
+    /// </summary>
     private long BeginList(string tag, string kind)
     {
         Tag(tag, 0, kind);

@@ -180,7 +180,8 @@ internal sealed class Visit(CommandLine options, Window window, string file)
     }
 
     /// <summary>
-    /// Walks from one prop to the next and taps it. While nobody speaks, plays any voiceover of the game, so that a short recording contains a lot of speech.
+    /// Walks from one prop to the next and taps it. While nobody speaks, plays any voiceover of the game, so that a
+    /// short recording contains a lot of speech.
     /// </summary>
     private void PlayFor(float seconds)
     {
@@ -225,7 +226,8 @@ internal sealed class Visit(CommandLine options, Window window, string file)
         GameStage.SnapToVirtualCamera(character);
     }
 
-    /// <summary>Returns an active object by its name. Copies of a template are also found by the name of the template.</summary>
+    /// <summary>Returns an active object by its name.</summary>
+    /// <remarks>Copies of a template are also found by the name of the template.</remarks>
     private static SceneObject Find(string name) => Objects.Find(name) ?? Objects.Find($"{name}(Clone)") ?? throw new StepException($"There is no active object \"{name}\".");
 
     private static Vector2 InFrontOf(Vector3 target) => new(target.X, target.Z - 1.3f);

@@ -4,7 +4,8 @@ namespace Kestry.Tests;
 
 public sealed class CopyTests
 {
-    /// <summary>Copies one component of each type after it has been active for a while. All of its authored fields are set.</summary>
+    /// <summary>Copies one component of each type after it has been active for a while.</summary>
+    /// <remarks>All of its authored fields are set.</remarks>
     [Fact]
     public void Copy_of_a_component_behaves_like_the_original()
     {

@@ -5,7 +5,9 @@ namespace Kestry.Tests;
 
 internal static class Records
 {
-    /// <summary>Registers the formatters for save data and the processor for asset bundles, as the program does at launch.</summary>
+    /// <summary>
+    /// Registers the formatters for save data and the processor for asset bundles, as the program does at launch.
+    /// </summary>
     [ModuleInitializer]
     internal static void Register()
     {

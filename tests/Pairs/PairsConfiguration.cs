@@ -3,7 +3,9 @@ using Kestry.Serialization.Json;
 
 namespace Pairs;
 
-/// <summary>The values in "Configs/Pairs.json", or those from the publisher's servers once they have responded.</summary>
+/// <summary>
+/// The values in "Configs/Pairs.json", or those from the publisher's servers once they have responded.
+/// </summary>
 public sealed class PairsConfiguration : FilterableConfiguration
 {
     public override string Key => "Pairs";

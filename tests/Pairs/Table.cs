@@ -5,7 +5,8 @@ using Kestry.UI;
 
 namespace Pairs;
 
-/// <summary>The card game: each picture is on two cards. Progress is saved. When all pairs have been found, the cards are dealt again.</summary>
+/// <summary>The card game: each picture is on two cards.</summary>
+/// <remarks>Progress is saved. When all pairs have been found, the cards are dealt again.</remarks>
 public sealed class Table : View
 {
     public const string Won = "Pairs_Won";
@@ -33,7 +34,10 @@ public sealed class Table : View
         Objects.Destroy(tuning);
     }
 
-    /// <param name="deal">A letter for each card, in upper case if its pair was found. If the number of letters is wrong, the cards are dealt again.</param>
+    /// <param name="deal">
+    /// A letter for each card, in upper case if its pair was found. If the number of letters is wrong, the cards are
+    /// dealt again.
+    /// </param>
     private void Lay(string deal)
     {
         if (deal.Length != cards.Count) deal = string.Concat(Enumerable.Range(0, cards.Count).Select(static i => (char)('a' + i / 2)).OrderBy(static _ => Dice.Value));

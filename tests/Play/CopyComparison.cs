@@ -3,12 +3,14 @@ using System.Reflection;
 namespace Engine;
 
 /// <summary>
-/// Finds state that <c>Objects.Copy</c> does not copy. Uses an object for a while and copies it. Then does the same things with the original, the copy
-/// and a new object, and reports each value of the copy that differs from both others.
+/// Finds state that <c>Objects.Copy</c> does not copy. Uses an object for a while and copies it. Then does the same
+/// things with the original, the copy and a new object, and reports each value of the copy that differs from both
+/// others.
 /// </summary>
 public sealed class CopyComparison(Play play, SceneObject template)
 {
-    /// <summary>An additional test step for each object. By default, an object is only deactivated, activated and tapped in its center.</summary>
+    /// <summary>An additional test step for each object.</summary>
+    /// <remarks>By default, an object is only deactivated, activated and tapped in its center.</remarks>
     public Action<SceneObject> AdditionalStep { get; init; } = static _ => { };
 
     public List<string> Compare()
@@ -76,8 +78,9 @@ public sealed class CopyComparison(Play play, SceneObject template)
     // ---- State ----
 
     /// <summary>
-    /// Returns the state of all objects and their components, including the members that content files can set (<see cref="AuthoredAttribute"/>). Each key is
-    /// the path of a value. Leaves out members that can change by themselves, such as floating-point numbers.
+    /// Returns the state of all objects and their components, including the members that content files can set
+    /// (<see cref="AuthoredAttribute"/>). Each key is the path of a value. Leaves out members that can change by
+    /// themselves, such as floating-point numbers.
     /// </summary>
     private static Dictionary<string, string> Describe(SceneObject root)
     {

@@ -1,20 +1,25 @@
 namespace Engine;
 
 /// <summary>
-/// Counts the flashes in a series of frames. More than three in a second can cause seizures if they cover more than about 1.4 % of the image.
+/// Counts the flashes in a series of frames. More than three in a second can cause seizures if they cover more than
+/// about 1.4 % of the image.
 /// </summary>
 /// <remarks>
-/// Follows the definitions of the Web Content Accessibility Guidelines, success criterion 2.3.1. A flash is a pair of opposing changes of the relative
-/// luminance by 10 % or more, where the darker image is below 80 %, or a change to a saturated red and back. Flashes only count if together they cover more
-/// than 0.006 steradians within 10 degrees of the field of view, which is a quarter of it. Positions that flash during the same second count together, even
-/// if some get brighter while others get darker: the guidelines exempt such a pattern only if its parts are smaller than 0.1 degrees. Also counts a pattern
-/// that moves past the same position, so the camera has to stand still.
+/// Follows the definitions of the Web Content Accessibility Guidelines, success criterion 2.3.1. A flash is a pair of
+/// opposing changes of the relative luminance by 10 % or more, where the darker image is below 80 %, or a change to a
+/// saturated red and back. Flashes only count if together they cover more than 0.006 steradians within 10 degrees of
+/// the field of view, which is a quarter of it. Positions that flash during the same second count together, even if
+/// some get brighter while others get darker: the guidelines exempt such a pattern only if its parts are smaller than
+/// 0.1 degrees. Also counts a pattern that moves past the same position, so the camera has to stand still.
 /// </remarks>
 public sealed class FlashMeter
 {
     /// <summary>The image is divided into square cells, so that single bright pixels don't count.</summary>
     private const int Rows = 90;
-    /// <summary>The height of the image and its distance from the eyes in metres, for a 24-inch monitor that shows only the game.</summary>
+    /// <summary>
+    /// The height of the image and its distance from the eyes in metres, for a 24-inch monitor that shows only the
+    /// game.
+    /// </summary>
     private const float ImageHeight = 0.3f, Distance = 0.6f, CellSize = ImageHeight / Rows;
     private const int MaxCells = (int)(0.006f * Distance * Distance / (CellSize * CellSize));
     /// <summary>The width and height of 10 degrees, in cells.</summary>
@@ -35,7 +40,10 @@ public sealed class FlashMeter
     /// <summary>The middle of the flashing area, as fractions of the image from its lower left corner.</summary>
     public Vector2 Position { get; private set; }
 
-    /// <param name="frame">All frames must have the same size. Add as many per second as a monitor shows: half of them contain far fewer changes.</param>
+    /// <param name="frame">
+    /// All frames must have the same size. Add as many per second as a monitor shows: half of them contain far fewer
+    /// changes.
+    /// </param>
     /// <param name="time">In seconds.</param>
     public void Add(Texture frame, double time)
     {
@@ -69,7 +77,10 @@ public sealed class FlashMeter
     public static float LuminanceOf(Color32 pixel) => LuminanceOf(new Vector3(linear[pixel.R], linear[pixel.G], linear[pixel.B]));
     private static float LuminanceOf(Vector3 color) => Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f));
 
-    /// <summary>Returns the position where the most cells have changed this often, or null if they cover too small an area everywhere.</summary>
+    /// <summary>
+    /// Returns the position where the most cells have changed this often, or null if they cover too small an area
+    /// everywhere.
+    /// </summary>
     private Vector2? FindField(int changes)
     {
         int stride = columns + 1;
@@ -112,7 +123,8 @@ public sealed class FlashMeter
 
         private static void RemoveOld(Queue<double> changes, double time)
         {
-            // A little less than a second, because times are rounded. Otherwise, a light that flashes exactly three times a second would sometimes count as 3.5.
+            // A little less than a second, because times are rounded. Otherwise, a light that flashes exactly three
+            // times a second would sometimes count as 3.5.
             while (changes.TryPeek(out double first) && first <= time - 0.999) changes.Dequeue();
         }
 
@@ -135,7 +147,8 @@ public sealed class FlashMeter
             return true;
         }
 
-        /// <summary>Returns the position of a colour in the CIE 1976 chromaticity diagram. Black counts as grey.</summary>
+        /// <summary>Returns the position of a colour in the CIE 1976 chromaticity diagram.</summary>
+        /// <remarks>Black counts as grey.</remarks>
         private static Vector2 ChromaticityOf(Vector3 color)
         {
             float x = Vector3.Dot(color, new(0.4124f, 0.3576f, 0.1805f)), y = Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f)), z = Vector3.Dot(color, new(0.0193f, 0.1192f, 0.9505f));

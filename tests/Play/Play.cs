@@ -5,8 +5,8 @@ using System.Runtime.CompilerServices;
 namespace Engine;
 
 /// <summary>
-/// Runs the engine without a window. Resets all global state and steps frames of a fixed duration. The test fails if an error was logged, unless it
-/// has called <see cref="ExpectErrors"/>.
+/// Runs the engine without a window. Resets all global state and steps frames of a fixed duration. The test fails if an
+/// error was logged, unless it has called <see cref="ExpectErrors"/>.
 /// </summary>
 /// <example><code>
 /// using var play = new Play();
@@ -64,7 +64,8 @@ public sealed class Play : IDisposable
         Step();
     }
 
-    /// <summary>Simulates a crash and starts the app again. There are no quit events, and nothing else is saved.</summary>
+    /// <summary>Simulates a crash and starts the app again.</summary>
+    /// <remarks>There are no quit events, and nothing else is saved.</remarks>
     public void Crash() => StartApp();
 
     /// <summary>All lines of the log, including information and warnings.</summary>
@@ -83,7 +84,8 @@ public sealed class Play : IDisposable
 
     public void Tap(string name) => Tap(Objects.Find(name) ?? throw new KeyNotFoundException($"There is no active object with the name \"{name}\"."));
 
-    /// <summary>Holds the touch until it is accepted, because new controls ignore touches for a moment. <see cref="Hand"/> does not wait.</summary>
+    /// <summary>Holds the touch until it is accepted, because new controls ignore touches for a moment.</summary>
+    /// <remarks><see cref="Hand"/> does not wait.</remarks>
     public void Tap(SceneObject o)
     {
         Hand.Press(PointOf(o));
@@ -111,8 +113,8 @@ public sealed class Play : IDisposable
     }
 
     /// <summary>
-    /// Returns how many bytes an action allocates on this thread. This is the minimum of several runs, because the runtime sometimes allocates a few
-    /// bytes itself.
+    /// Returns how many bytes an action allocates on this thread. This is the minimum of several runs, because the
+    /// runtime sometimes allocates a few bytes itself.
     /// </summary>
     public static long AllocatedBytes(Action action)
     {
@@ -134,7 +136,9 @@ public sealed class Play : IDisposable
         return load.Scene ?? throw new FileNotFoundException($"Scene \"{scene}\" was not loaded: {string.Join("; ", errors)}");
     }
 
-    /// <summary>Shuts the engine down, so that handlers of static events do not receive the events of the next test.</summary>
+    /// <summary>
+    /// Shuts the engine down, so that handlers of static events do not receive the events of the next test.
+    /// </summary>
     public void Dispose()
     {
         FrameLoop.Set(new([FrameLoop.GetCurrent()[typeof(Phase.End)]]));                // removes all other phases of the frame, so that they start nothing new

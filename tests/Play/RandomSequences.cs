@@ -1,9 +1,12 @@
 namespace Engine;
 
-/// <summary>Tests random sequences of steps against a simple model. Shrinks each failing sequence to the steps that are necessary for the failure.</summary>
+/// <summary>Tests random sequences of steps against a simple model.</summary>
+/// <remarks>Shrinks each failing sequence to the steps that are necessary for the failure.</remarks>
 public static class RandomSequences
 {
-    /// <param name="findError">Runs a sequence from the initial state. Returns null if everything was as expected, otherwise an error message.</param>
+    /// <param name="findError">
+    /// Runs a sequence from the initial state. Returns null if everything was as expected, otherwise an error message.
+    /// </param>
     public static void Run<TStep>(IEnumerable<List<TStep>> sequences, Func<List<TStep>, string?> findError)
     {
         var failures = sequences.Where(sequence => findError(sequence) is not null).Select(Shrink).ToArray();

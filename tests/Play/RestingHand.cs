@@ -2,7 +2,10 @@ namespace Engine;
 
 /// <summary>A child's hand that rests on the screen. Like a real one, it is never still.</summary>
 /// <param name="fingers">The number of points at which the hand touches the screen, from 0 to 4.</param>
-/// <param name="rolls">If false, fingers leave the screen for a moment. If true, each one lands beside its old place before it is lifted there.</param>
+/// <param name="rolls">
+/// If false, fingers leave the screen for a moment. If true, each one lands beside its old place before it is lifted
+/// there.
+/// </param>
 /// <param name="interval">Seconds between two such shifts.</param>
 public sealed class RestingHand(Play play, Vector2 position, int fingers, bool rolls = false, float interval = 1)
 {

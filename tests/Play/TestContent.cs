@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Replaces the game's content during a test. As in the game, each path begins with the name of a content folder.</summary>
+/// <summary>Replaces the game's content during a test.</summary>
+/// <remarks>As in the game, each path begins with the name of a content folder.</remarks>
 public sealed class TestContent : IDisposable
 {
     private readonly string originalRoot = Files.Root;

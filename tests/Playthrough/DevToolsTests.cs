@@ -61,8 +61,8 @@ public sealed class DevToolsTests : IDisposable
             game.CheckForErrors();
         }
 
-        // Three quick clicks in the corner open the panel. They may also hit a button of the game, which opens another view. If the remaining clicks are
-        // then too late, all three are repeated.
+        // Three quick clicks in the corner open the panel. They may also hit a button of the game, which opens another
+        // view. If the remaining clicks are then too late, all three are repeated.
         void OpenTab(GameProcess game, string tab)
         {
             game.Await(() =>

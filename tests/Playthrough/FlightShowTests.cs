@@ -35,7 +35,8 @@ public sealed class FlightShowTests : IDisposable
     }
 
     /// <summary>
-    /// Points on a circle, counter-clockwise from its lowest point and exactly once around. The stage is 13.34 metres wide and 7.5 metres high.
+    /// Points on a circle, counter-clockwise from its lowest point and exactly once around. The stage is 13.34 metres
+    /// wide and 7.5 metres high.
     /// </summary>
     private static IEnumerable<(double X, double Y)> Circle() =>
         Enumerable.Range(0, 41).Select(static i => i * Math.Tau / 40).Select(static a => (0.5 + (0.35 + 2.25 * Math.Sin(a)) / 13.34, 0.5 - (0.3 - 2.25 * Math.Cos(a)) / 7.5));

@@ -6,8 +6,9 @@ using System.Text.RegularExpressions;
 namespace Playthrough.Tests;
 
 /// <summary>
-/// Runs the real game in a process of its own, on a virtual display, and plays it with a real mouse. The game logs what happens, and answers queries about the
-/// position of objects (see <c>AutomationLog</c>). An error in its log, a crash or a timeout fails the test, and saves a screenshot.
+/// Runs the real game in a process of its own, on a virtual display, and plays it with a real mouse. The game logs what
+/// happens, and answers queries about the position of objects (see <c>AutomationLog</c>). An error in its log, a crash
+/// or a timeout fails the test, and saves a screenshot.
 /// </summary>
 /// <example><code>
 /// using var game = new GameProcess(userFolder);
@@ -17,8 +18,8 @@ namespace Playthrough.Tests;
 internal sealed class GameProcess : IDisposable
 {
     /// <summary>
-    /// A position in the window, as fractions of its size from the upper left corner. The last value is either the size of an object or the length of the path
-    /// to it in metres.
+    /// A position in the window, as fractions of its size from the upper left corner. The last value is either the size
+    /// of an object or the length of the path to it in metres.
     /// </summary>
     private sealed record Target(double X, double Y, double SizeOrDistance);
 
@@ -35,7 +36,8 @@ internal sealed class GameProcess : IDisposable
 
     private readonly string folder = Directory.CreateTempSubdirectory("played-").FullName;
     private readonly List<string> lines = [];
-    /// <summary>True as soon as the game has written a line. Such lines contain a colon, unlike the output of the build.</summary>
+    /// <summary>True as soon as the game has written a line.</summary>
+    /// <remarks>Such lines contain a colon, unlike the output of the build.</remarks>
     private volatile bool hasStarted;
     private readonly VirtualDisplay display;
     private readonly string userFolder;
@@ -45,11 +47,13 @@ internal sealed class GameProcess : IDisposable
     private string lastTargetName = "";
     private Target? lastTarget;
 
-    /// <summary>True to run the game at double speed and to render only five frames a second. Benchmarks set it to false.</summary>
+    /// <summary>True to run the game at double speed and to render only five frames a second.</summary>
+    /// <remarks>Benchmarks set it to false.</remarks>
     public static bool UsesDoubleSpeed { get; set; } = true;
 
     /// <summary>
-    /// Creates the folder of a player who has watched the intro video and completed the tutorial of the town, and optionally that of the room.
+    /// Creates the folder of a player who has watched the intro video and completed the tutorial of the town, and
+    /// optionally that of the room.
     /// </summary>
     public static string CreatePlayerFolder(bool hasCompletedRoomTutorial = true)
     {
@@ -59,7 +63,9 @@ internal sealed class GameProcess : IDisposable
         return userFolder;
     }
 
-    /// <param name="userFolder">The folder of the player's files. Several processes can use it one after the other, to test what was saved.</param>
+    /// <param name="userFolder">
+    /// The folder of the player's files. Several processes can use it one after the other, to test what was saved.
+    /// </param>
     /// <param name="options">Additional command line options, such as "--servers".</param>
     public GameProcess(string userFolder, params string[] options) : this(userFolder, hasTouchScreen: false, options) { }
 
@@ -133,7 +139,10 @@ internal sealed class GameProcess : IDisposable
 
     // ---- Input ----
 
-    /// <summary>Clicks on an object as soon as it is visible and at rest. "FriendTray/Tansy" finds any descendant "Tansy" of "FriendTray".</summary>
+    /// <summary>
+    /// Clicks on an object as soon as it is visible and at rest. "FriendTray/Tansy" finds any descendant "Tansy" of
+    /// "FriendTray".
+    /// </summary>
     public void Tap(string name)
     {
         lastTargetName = "";                                       // a position from an earlier call could match by coincidence, although the object is moving
@@ -141,7 +150,9 @@ internal sealed class GameProcess : IDisposable
         display.Click();
     }
 
-    /// <summary>Clicks on an object until the condition is true, because the game may ignore the first clicks.</summary>
+    /// <summary>
+    /// Clicks on an object until the condition is true, because the game may ignore the first clicks.
+    /// </summary>
     public void TapUntil(string name, Func<bool> condition) =>
         Await(() =>
         {
@@ -153,7 +164,8 @@ internal sealed class GameProcess : IDisposable
             return false;
         }, $"Clicks on \"{name}\" had no effect");
 
-    /// <summary>Draws a line with the mouse. The points are fractions of the window size, from its upper left corner.</summary>
+    /// <summary>Draws a line with the mouse.</summary>
+    /// <remarks>The points are fractions of the window size, from its upper left corner.</remarks>
     public void DrawLine(IEnumerable<(double X, double Y)> line)
     {
         foreach (var (i, (x, y)) in line.Index())
@@ -165,7 +177,9 @@ internal sealed class GameProcess : IDisposable
         display.Release();
     }
 
-    /// <summary>Clicks on the ground on the way to an object, and waits until the character has stopped again.</summary>
+    /// <summary>
+    /// Clicks on the ground on the way to an object, and waits until the character has stopped again.
+    /// </summary>
     public void WalkTowards(string name)
     {
         Await(() => LastValue("step") != "walks", "The character did not stop");    // the game only logs that the character starts to walk if it was standing before
@@ -180,13 +194,17 @@ internal sealed class GameProcess : IDisposable
         Await("step: stands");
     }
 
-    /// <summary>Holds the mouse button to lead the character towards an object, until the game logs the given line.</summary>
+    /// <summary>
+    /// Holds the mouse button to lead the character towards an object, until the game logs the given line.
+    /// </summary>
     public void WalkTo(string name, string until) => HoldTowards(name, _ => HasLogged(until));
 
     /// <summary>Holds the mouse button to lead the character towards an object, until the condition is true.</summary>
     public void WalkTo(string name, Func<bool> until) => HoldTowards(name, _ => until());
 
-    /// <summary>Walks to another location through the exit that leads there, and waits until the location is loaded.</summary>
+    /// <summary>
+    /// Walks to another location through the exit that leads there, and waits until the location is loaded.
+    /// </summary>
     public void TakeExitTo(string location)
     {
         WalkTo("WaysOut/" + location, until: "loading screen: shown");
@@ -243,7 +261,8 @@ internal sealed class GameProcess : IDisposable
                 checks = 0;
                 return false;
             }
-            // An NPC that walked under the mouse may have received the touch, so the button is released and pressed again from time to time.
+            // An NPC that walked under the mouse may have received the touch, so the button is released and pressed
+            // again from time to time.
             bool isRenewed = checks % 20 == 0;
             if (isFinished || isRenewed) display.Release();
             if (isFinished) return true;
@@ -262,7 +281,8 @@ internal sealed class GameProcess : IDisposable
         }, $"The character did not reach \"{name}\"", TravelTimeout);
     }
 
-    /// <summary>Clicks beside the character, each time in another direction. Helps if an object covers the ground on the path.</summary>
+    /// <summary>Clicks beside the character, each time in another direction.</summary>
+    /// <remarks>Helps if an object covers the ground on the path.</remarks>
     private void TakeDetour(int attempt)
     {
         display.Release();
@@ -276,7 +296,9 @@ internal sealed class GameProcess : IDisposable
     public bool HasPathTo(string name) => FindTarget("way", name) is not null;
     public void AwaitPathTo(string name) => Await(() => HasPathTo(name), $"The character has found no path to \"{name}\"");
 
-    /// <summary>Picks up a prop, and holds it a few steps away from the character in the direction of another object.</summary>
+    /// <summary>
+    /// Picks up a prop, and holds it a few steps away from the character in the direction of another object.
+    /// </summary>
     public void Carry(string name, string towards)
     {
         AwaitPathTo(towards);
@@ -287,9 +309,13 @@ internal sealed class GameProcess : IDisposable
 
     /// <summary>Drags an item of the room, or a card from a tray, onto another item.</summary>
     /// <param name="onto">The item on which the mouse button is released.</param>
-    /// <param name="offsetX">Releases the button this far to the right of the centre of <paramref name="onto"/>, as a fraction of the window width.</param>
+    /// <param name="offsetX">
+    /// Releases the button this far to the right of the centre of <paramref name="onto"/>, as a fraction of the window
+    /// width.
+    /// </param>
     /// <param name="gripOffsetY">
-    /// Starts the drag this far below the centre of the item, as a fraction of the window height. Needed if something sits or stands on the item.
+    /// Starts the drag this far below the centre of the item, as a fraction of the window height. Needed if something
+    /// sits or stands on the item.
     /// </param>
     public void DragInRoom(string name, string onto, double offsetX = 0, double gripOffsetY = 0)
     {
@@ -319,12 +345,13 @@ internal sealed class GameProcess : IDisposable
     }
 
     /// <summary>
-    /// Scrolls the room by dragging its wall to the right. After the camera has followed a drag, the next item may be under a button. Scrolling makes it
-    /// accessible again.
+    /// Scrolls the room by dragging its wall to the right. After the camera has followed a drag, the next item may be
+    /// under a button. Scrolling makes it accessible again.
     /// </summary>
     private void ScrollRoom(double right) => DrawLine(Enumerable.Range(0, 9).Select(i => (0.5 + right * (i / 8.0 - 0.5), 0.1)));
 
-    /// <summary>Picks up a prop. Tries again if the touch hits an NPC that walks by, or moves the character instead.</summary>
+    /// <summary>Picks up a prop.</summary>
+    /// <remarks>Tries again if the touch hits an NPC that walks by, or moves the character instead.</remarks>
     private void PickUp(string name) => Await(() =>
     {
         if (FindTarget("where", name) is { } spot && !IsInWindow(spot))  // another character was in the way, so that the player character stopped too far away
@@ -412,14 +439,16 @@ internal sealed class GameProcess : IDisposable
 
     public void PressKey(string key) => display.PressKey(key);
 
-    /// <summary>Clicks three times in the upper right corner. This opens the developers' panel if it is allowed.</summary>
+    /// <summary>Clicks three times in the upper right corner.</summary>
+    /// <remarks>This opens the developers' panel if it is allowed.</remarks>
     public void ClickCorner()
     {
         MoveMouse(new(0.99, 0.02, 0));
         for (int i = 0; i < 3; i++) display.Click();
     }
 
-    /// <summary>Waits until the game has processed the input: some seconds, and then some frames. The game answers one query per frame.</summary>
+    /// <summary>Waits until the game has processed the input: some seconds, and then some frames.</summary>
+    /// <remarks>The game answers one query per frame.</remarks>
     public void Wait(double seconds = 0, int frames = 4)
     {
         Pause(seconds);
@@ -455,7 +484,8 @@ internal sealed class GameProcess : IDisposable
         Await("loading screen: hidden");
     }
 
-    /// <summary>Waits until an object is visible and at rest, apart from small idle movements. Then moves the mouse to it.</summary>
+    /// <summary>Waits until an object is visible and at rest, apart from small idle movements.</summary>
+    /// <remarks>Then moves the mouse to it.</remarks>
     public void AwaitStill(string name)
     {
         Await(() => !TryOpenGift() && IsStill(name), $"\"{name}\" was not visible and at rest");
@@ -463,7 +493,8 @@ internal sealed class GameProcess : IDisposable
     }
 
     /// <summary>
-    /// Clicks on a gift if there is one, and returns whether there was. A gift covers everything but the developers' panel, and takes several clicks to open.
+    /// Clicks on a gift if there is one, and returns whether there was. A gift covers everything but the developers'
+    /// panel, and takes several clicks to open.
     /// </summary>
     private bool TryOpenGift()
     {
@@ -474,7 +505,9 @@ internal sealed class GameProcess : IDisposable
         return true;
     }
 
-    /// <summary>Returns whether the object is in the window, and has not moved since the last call with the same name.</summary>
+    /// <summary>
+    /// Returns whether the object is in the window, and has not moved since the last call with the same name.
+    /// </summary>
     private bool IsStill(string name)
     {
         var (before, now) = (name == lastTargetName ? lastTarget : null, FindTarget("where", name));
@@ -541,7 +574,8 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Returns the text or the name of the image of an object, or null if there is none.</summary>
     public string? ReadText(string name) => Query("read", name) is var text and not Nowhere ? text : null;
 
-    /// <summary>Returns the ID of each item in the room, followed by its X, Y and Z position in metres. The items are separated by commas.</summary>
+    /// <summary>Returns the ID of each item in the room, followed by its X, Y and Z position in metres.</summary>
+    /// <remarks>The items are separated by commas.</remarks>
     public string GetRoomItems() => Query("things", "all");
 
     private Target? FindTarget(string question, string name) => ParseTarget(Query(question, name));
@@ -566,7 +600,8 @@ internal sealed class GameProcess : IDisposable
         return answer!;
     }
 
-    /// <summary>Minimises the window. Starts a window manager first, because there is none on the virtual display.</summary>
+    /// <summary>Minimises the window.</summary>
+    /// <remarks>Starts a window manager first, because there is none on the virtual display.</remarks>
     public void Minimise()
     {
         windowManager ??= Start("openbox", [], display.Name);
@@ -584,7 +619,8 @@ internal sealed class GameProcess : IDisposable
         Wait();
     }
 
-    /// <summary>Starts the game again while its window is minimised. The second process has to end, and the first one to show its window.</summary>
+    /// <summary>Starts the game again while its window is minimised.</summary>
+    /// <remarks>The second process has to end, and the first one to show its window.</remarks>
     public void StartSecondInstance()
     {
         using var secondInstance = Start(Path.Combine(root, "play"), [], display.Name);
@@ -666,7 +702,8 @@ internal sealed class GameProcess : IDisposable
         start.Environment["LANG"] = "en_US.UTF-8";
         if (UsesDoubleSpeed) start.Environment["LP_NUM_THREADS"] = "1";             // games run in parallel; more render threads would only wait for each other
         start.Environment["DOTNET_EnableDiagnostics"] = "0";                // the diagnostic sockets would not be deleted when the game is killed
-        // After a crash, the game writes the stacks of all its threads to a file. Open it with "dotnet-dump analyze" or a debugger.
+        // After a crash, the game writes the stacks of all its threads to a file. Open it with "dotnet-dump analyze" or
+        // a debugger.
         start.Environment["DOTNET_DbgEnableMiniDump"] = "1";
         start.Environment["DOTNET_DbgMiniDumpType"] = "1";
         start.Environment["DOTNET_DbgMiniDumpName"] = Path.Combine(OutputFolder(), "died-%p.dmp");

@@ -3,7 +3,10 @@ using System.IO.Compression;
 
 namespace Playthrough.Tests;
 
-/// <summary>Publishes the game, and starts it as a family does: from the unpacked archive, which must contain everything that the game needs.</summary>
+/// <summary>
+/// Publishes the game, and starts it as a family does: from the unpacked archive, which must contain everything that
+/// the game needs.
+/// </summary>
 public sealed class PackageTests : IDisposable
 {
     private readonly string userFolder = GameProcess.CreatePlayerFolder(), folder = Directory.CreateTempSubdirectory("package-").FullName;

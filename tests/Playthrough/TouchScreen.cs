@@ -3,7 +3,8 @@ using System.Runtime.InteropServices;
 
 namespace Playthrough.Tests;
 
-/// <summary>A touch screen for ten fingers, simulated by the driver "inputtest" of Xorg. To the game, it is a real device.</summary>
+/// <summary>A touch screen for ten fingers, simulated by the driver "inputtest" of Xorg.</summary>
+/// <remarks>To the game, it is a real device.</remarks>
 internal sealed class TouchScreen : IDisposable
 {
     private const int ProtocolVersion = 1, AxisEnd = 65535;
@@ -19,7 +20,9 @@ internal sealed class TouchScreen : IDisposable
     private readonly Socket socket = new(AddressFamily.Unix, SocketType.Stream, ProtocolType.Unspecified);
     private readonly Dictionary<int, (double X, double Y)> positions = [];
 
-    /// <param name="folder">The folder that was passed to <see cref="WriteConfiguration"/>. The server must be running.</param>
+    /// <param name="folder">
+    /// The folder that was passed to <see cref="WriteConfiguration"/>. The server must be running.
+    /// </param>
     public TouchScreen(string folder)
     {
         socket.Connect(new UnixDomainSocketEndPoint(SocketIn(folder)));
@@ -29,7 +32,8 @@ internal sealed class TouchScreen : IDisposable
 
     private static string SocketIn(string folder) => Path.Combine(folder, "touch-screen");
 
-    /// <summary>Writes a configuration file for Xorg, with a virtual monitor and this touch screen. Returns its path.</summary>
+    /// <summary>Writes a configuration file for Xorg, with a virtual monitor and this touch screen.</summary>
+    /// <remarks>Returns its path.</remarks>
     public static string WriteConfiguration(string folder, int width, int height)
     {
         var path = Path.Combine(folder, "xorg.conf");
@@ -73,7 +77,8 @@ internal sealed class TouchScreen : IDisposable
         return path;
     }
 
-    /// <summary>Puts a finger on the screen. Positions are fractions of the screen's size from the upper left corner.</summary>
+    /// <summary>Puts a finger on the screen.</summary>
+    /// <remarks>Positions are fractions of the screen's size from the upper left corner.</remarks>
     public void PutDown(int finger, double x, double y) => SendTouch(finger, Begin, x, y);
     public void Move(int finger, double x, double y) => SendTouch(finger, Update, x, y);
     public void Lift(int finger) => SendTouch(finger, End, positions[finger].X, positions[finger].Y);

@@ -36,7 +36,9 @@ public sealed class TownTutorialTests : IDisposable
         }
     }
 
-    /// <summary>The left hand holds the laptop while the right one plays, and its thumb and palm lie on the picture.</summary>
+    /// <summary>
+    /// The left hand holds the laptop while the right one plays, and its thumb and palm lie on the picture.
+    /// </summary>
     [Fact]
     public void Tutorial_can_be_played_on_a_touch_screen_while_a_palm_rests_on_it()
     {

@@ -5,8 +5,8 @@ namespace Playthrough.Tests;
 
 /// <summary>A virtual display, together with a keyboard and a mouse or a simulated touch screen.</summary>
 /// <remarks>
-/// With a touch screen, the methods for the mouse move a finger instead. It has the number <see cref="PlayingFinger"/>; tests can put further fingers on the
-/// screen.
+/// With a touch screen, the methods for the mouse move a finger instead. It has the number <see cref="PlayingFinger"/>;
+/// tests can put further fingers on the screen.
 /// </remarks>
 internal sealed class VirtualDisplay : IDisposable
 {
@@ -34,13 +34,14 @@ internal sealed class VirtualDisplay : IDisposable
     }
 
     /// <remarks>
-    /// The server ends when its standard input closes, which also happens if the test is killed. The game ends together with the server. The shell closes its
-    /// own output, so that reading from it ends if the server can't start.
+    /// The server ends when its standard input closes, which also happens if the test is killed. The game ends together
+    /// with the server. The shell closes its own output, so that reading from it ends if the server can't start.
     /// </remarks>
     private static Process StartServer(params string[] command) =>
         Process.Start(new ProcessStartInfo("sh", ["-c", "\"$@\" 2> /dev/null & exec >&-; read -r end; kill $!; wait", "sh", .. command, "-displayfd", "1", "-nolisten", "tcp", "-noreset"]) { RedirectStandardInput = true, RedirectStandardOutput = true })!;
 
-    /// <summary>Moves the mouse, or the playing finger if it is on the screen. Positions are fractions of the screen's size from the upper left corner.</summary>
+    /// <summary>Moves the mouse, or the playing finger if it is on the screen.</summary>
+    /// <remarks>Positions are fractions of the screen's size from the upper left corner.</remarks>
     public void MovePointer(double x, double y)
     {
         pointer = (Math.Clamp(x, 0, 0.999), Math.Clamp(y, 0, 0.999));

@@ -5,8 +5,8 @@ using Kestry.Serialization.Json;
 namespace Servers;
 
 /// <summary>
-/// Stores cloud saves: a folder for each player, with a file for each table. Anybody who knows a player's public ID can read the values. Writing also
-/// requires the private ID.
+/// Stores cloud saves: a folder for each player, with a file for each table. Anybody who knows a player's public ID can
+/// read the values. Writing also requires the private ID.
 /// </summary>
 public sealed class AccountServer(string folder)
 {
@@ -44,7 +44,8 @@ public sealed class AccountServer(string folder)
 
     private bool IsKnown(string accounts, string userId, string privateId) => accounts.Length > 0 && ReadTable(FileOf(accounts))[userId] as string == Fingerprint(privateId);
 
-    // Only hashes are stored, because the IDs themselves would give access to the players' values to anybody who reads this file.
+    // Only hashes are stored, because the IDs themselves would give access to the players' values to anybody who reads
+    // this file.
     private static string Fingerprint(string privateId) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(privateId)));
 
     // ---- Saved values ----

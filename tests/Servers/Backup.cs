@@ -2,10 +2,15 @@ using Kestry.UserData;
 
 namespace Servers;
 
-/// <summary>Simulates restoring a device's backup: copies the IDs of a player to an empty user folder, and nothing else.</summary>
+/// <summary>
+/// Simulates restoring a device's backup: copies the IDs of a player to an empty user folder, and nothing else.
+/// </summary>
 public static class Backup
 {
-    /// <summary>Returns the number of copied values. 0 if there are no IDs to copy, or if the target folder already contains some.</summary>
+    /// <summary>
+    /// Returns the number of copied values. 0 if there are no IDs to copy, or if the target folder already contains
+    /// some.
+    /// </summary>
     public static int Restore(string from, string to)
     {
         App.UserFolder = Path.GetFullPath(from);

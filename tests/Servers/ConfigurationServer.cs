@@ -7,17 +7,22 @@ namespace Servers;
 
 /// <summary>Serves the remote configuration of the game, and signs each document.</summary>
 /// <param name="key">The private key for the signatures. The game knows its public key.</param>
-/// <param name="find">Returns the text of a document, or null if it does not exist. Called for each request, so that documents can be edited.</param>
+/// <param name="find">
+/// Returns the text of a document, or null if it does not exist. Called for each request, so that documents can be
+/// edited.
+/// </param>
 public sealed class ConfigurationServer(RSA key, Func<string, string?> find)
 {
     /// <summary>The country that the server reports for all devices.</summary>
     public string Country { get; set; } = "FR";
     public string Region { get; set; } = "";
 
-    /// <summary>Modifies a signed document before it is sent. The result can also be something other than text.</summary>
+    /// <summary>Modifies a signed document before it is sent.</summary>
+    /// <remarks>The result can also be something other than text.</remarks>
     public Func<string, object?>? ModifyDocument { get; set; }
 
-    /// <summary>Responds to a request for several documents. The device also sends the hashes of the documents that it already has.</summary>
+    /// <summary>Responds to a request for several documents.</summary>
+    /// <remarks>The device also sends the hashes of the documents that it already has.</remarks>
     public HostResponse Answer(HostRequest request)
     {
         var query = request.Address.Query.TrimStart('?').Split('&').FirstOrDefault(static part => part.StartsWith("s=", StringComparison.Ordinal)) ?? "";
@@ -34,7 +39,8 @@ public sealed class ConfigurationServer(RSA key, Func<string, string?> find)
         return HostResponse.Ok(response.ToJson()!);
     }
 
-    /// <summary>Returns the document, a NUL character and the signature. The document must be ASCII: the game cannot verify other characters.</summary>
+    /// <summary>Returns the document, a NUL character and the signature.</summary>
+    /// <remarks>The document must be ASCII: the game cannot verify other characters.</remarks>
     public string Sign(string document) =>
         document + "\0" + Convert.ToBase64String(key.SignData(Encoding.ASCII.GetBytes(document), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1));
 

@@ -5,8 +5,8 @@ using Kestry.Serialization.Json;
 namespace Servers;
 
 /// <summary>
-/// Serves the content that the game can download: the files of several folders, and "Manifest.json", which lists them. All versions of the game get
-/// the same files.
+/// Serves the content that the game can download: the files of several folders, and "Manifest.json", which lists them.
+/// All versions of the game get the same files.
 /// </summary>
 public sealed class ContentServer(params IEnumerable<string> folders)
 {

@@ -2,7 +2,8 @@ using System.Security.Cryptography;
 
 namespace Servers;
 
-/// <summary>Serves the files of several folders, but nothing outside them. If several folders contain the same path, the first one is used.</summary>
+/// <summary>Serves the files of several folders, but nothing outside them.</summary>
+/// <remarks>If several folders contain the same path, the first one is used.</remarks>
 public sealed class FileServer
 {
     private static readonly Dictionary<string, string> contentTypes = new()

@@ -16,7 +16,9 @@ public sealed class LocalHttpServer : IDisposable
     private readonly Func<HostRequest, HostResponse?> handler;
 
     /// <param name="port">If it is 0 or already in use, a free port is used instead.</param>
-    /// <param name="handler">Returns the response to a request, or null to never respond. Only one request is handled at a time.</param>
+    /// <param name="handler">
+    /// Returns the response to a request, or null to never respond. Only one request is handled at a time.
+    /// </param>
     public LocalHttpServer(int port, Func<HostRequest, HostResponse?> handler)
     {
         this.handler = handler;

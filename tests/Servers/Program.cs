@@ -1,6 +1,8 @@
-// Simulates the publisher's servers for games on this machine, until you close the terminal. Start it with "--help" for its options.
-// Next to this file, "Documents" contains the remote configuration, "Content" the downloadable content, "Creatives" the advertising and "Pages" the
-// websites of the publisher. Changes apply from the next request. The servers store their own data in the user's data folder: see DevelopmentServers.
+// Simulates the publisher's servers for games on this machine, until you close the terminal. Start it with "--help" for
+// its options.
+// Next to this file, "Documents" contains the remote configuration, "Content" the downloadable content, "Creatives" the
+// advertising and "Pages" the websites of the publisher. Changes apply from the next request. The servers store their
+// own data in the user's data folder: see DevelopmentServers.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 using System.Threading;

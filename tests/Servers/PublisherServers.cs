@@ -4,13 +4,15 @@ using Kestry.Configurations;
 
 namespace Servers;
 
-/// <summary>All servers of the publisher that the game uses. The first part of the path in the URL selects the service.</summary>
+/// <summary>All servers of the publisher that the game uses.</summary>
+/// <remarks>The first part of the path in the URL selects the service.</remarks>
 public sealed class PublisherServers
 {
     private readonly Dictionary<string, Func<HostRequest, string, HostResponse>> services;
 
     /// <param name="sources">
-    /// Folders with the subfolders "Documents", "Content", "Creatives" and "Pages". If several of them contain the same file, the first one is used.
+    /// Folders with the subfolders "Documents", "Content", "Creatives" and "Pages". If several of them contain the same
+    /// file, the first one is used.
     /// </param>
     public PublisherServers(params string[] sources)
     {
@@ -50,7 +52,10 @@ public sealed class PublisherServers
         return Faults.Apply(services.TryGetValue(path[0], out var service) ? service(request, path.ElementAtOrDefault(1) ?? "") : HostResponse.NotFound);
     }
 
-    /// <summary>Starts to listen, if possible at the same port as last time, and saves the address for the games on this machine.</summary>
+    /// <summary>
+    /// Starts to listen, if possible at the same port as last time, and saves the address for the games on this
+    /// machine.
+    /// </summary>
     /// <param name="speed">In kilobytes per second. 0 means no limit.</param>
     /// <param name="told">Called with each request and its response.</param>
     public LocalHttpServer Open(int speed = 0, Action<HostRequest, HostResponse>? told = null)

@@ -5,7 +5,9 @@ namespace Servers;
 
 /// <summary>A file that clients can request completely or in part.</summary>
 /// <param name="Hash">The MD5 hash of the content, also used as the entity tag.</param>
-/// <param name="Read">Returns part of the content. Its arguments are the start position and the number of bytes.</param>
+/// <param name="Read">
+/// Returns part of the content. Its arguments are the start position and the number of bytes.
+/// </param>
 public sealed record ServedFile(long Length, string Hash, string ContentType, Func<long, long, byte[]> Read)
 {
     public static ServedFile Of(byte[] content, string contentType) =>

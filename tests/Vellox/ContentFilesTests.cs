@@ -5,7 +5,8 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class ContentFilesTests
 {
-    /// <summary>Files that can exist in several content folders, because the game merges them. Configurations are merged, too.</summary>
+    /// <summary>Files that can exist in several content folders, because the game merges them.</summary>
+    /// <remarks>Configurations are merged, too.</remarks>
     private static readonly HashSet<string> mergedFiles = ["Catalogue.json", "Layers.json", "Tags.json", "XML/Flow.xml"];
 
     [Fact]

@@ -13,8 +13,8 @@ using Kestry.Vellox.Stages;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>
-/// Draws and measures everything that could flash. More than three flashes in a second can cause seizures. Effects that are added to the content later are
-/// measured, too.
+/// Draws and measures everything that could flash. More than three flashes in a second can cause seizures. Effects that
+/// are added to the content later are measured, too.
 /// </summary>
 public sealed class FlashTests : IDisposable
 {
@@ -76,7 +76,8 @@ public sealed class FlashTests : IDisposable
         Assert.Empty(FindFlashing(props, CreateOutdoorCamera(), static prop => prop.Get<Prop>()!.OnTouchBegan(default), FramesBetweenTaps));
     }
 
-    /// <summary>Characters are measured from the distance at which they appear outdoors. From nearby, every movement of a face would count as flashing.</summary>
+    /// <summary>Characters are measured from the distance at which they appear outdoors.</summary>
+    /// <remarks>From nearby, every movement of a face would count as flashing.</remarks>
     [Theory, InlineData(false), InlineData(true)]
     public void Tapped_furniture_does_not_flash(bool isCharacter)
     {
@@ -151,10 +152,12 @@ public sealed class FlashTests : IDisposable
     // ---- Whole screens ----
 
     /// <summary>
-    /// A gift is tapped with both hands from the beginning, or as soon as it shakes, or not at all. On a wide screen, the player character is larger. Brisa has
-    /// the most contrast, with her white mane and scarf.
+    /// A gift is tapped with both hands from the beginning, or as soon as it shakes, or not at all. On a wide screen,
+    /// the player character is larger. Brisa has the most contrast, with her white mane and scarf.
     /// </summary>
-    /// <param name="start">When to start measuring, in seconds after the shimmer bar is full. Taps begin a moment later.</param>
+    /// <param name="start">
+    /// When to start measuring, in seconds after the shimmer bar is full. Taps begin a moment later.
+    /// </param>
     /// <param name="end">When to stop measuring. A gift that is not tapped is gone before.</param>
     [Theory, InlineData(true, 0, 4), InlineData(true, 4, 6), InlineData(false, 8, 20)]
     public void Gift_does_not_flash(bool isTapped, float start, float end)

@@ -11,11 +11,13 @@ namespace Kestry.Vellox.Tests;
 /// <summary>Runs the whole game without a window, from its first scene on.</summary>
 internal static class Game
 {
-    /// <summary>ID under which the graphics benchmark saves its result. A saved result keeps the benchmark from running in each test.</summary>
+    /// <summary>ID under which the graphics benchmark saves its result.</summary>
+    /// <remarks>A saved result keeps the benchmark from running in each test.</remarks>
     private const string BenchmarkResultKey = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
 
     /// <summary>
-    /// Hundreds of tests start the whole game. To make this faster, decoded models and images are kept between tests, and no garbage collections are requested.
+    /// Hundreds of tests start the whole game. To make this faster, decoded models and images are kept between tests,
+    /// and no garbage collections are requested.
     /// </summary>
     [ModuleInitializer]
     internal static void SpeedUpTests()
@@ -31,7 +33,8 @@ internal static class Game
 
     public static bool IsCovered => CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true };
 
-    /// <summary>Starts the game and waits for the landing page. The player has already seen the intro and completed the tutorials.</summary>
+    /// <summary>Starts the game and waits for the landing page.</summary>
+    /// <remarks>The player has already seen the intro and completed the tutorials.</remarks>
     public static void Start(this Play play)
     {
         foreach (var seen in (string[])["FtuxCompleted", "FtuxDollhouseCompleted", "Intro_WasShown", "MapNotification_CrystalLumenhall"]) Preferences.Set(seen, 1);
@@ -48,7 +51,8 @@ internal static class Game
         play.Load("0");
     }
 
-    /// <summary>Starts the game and enters a location. The town is entered from the landing page, as players do, and other locations directly.</summary>
+    /// <summary>Starts the game and enters a location.</summary>
+    /// <remarks>The town is entered from the landing page, as players do, and other locations directly.</remarks>
     public static void StartIn(this Play play, string location)
     {
         play.Start();

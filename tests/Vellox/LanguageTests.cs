@@ -6,7 +6,10 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class LanguageTests
 {
-    /// <summary>Lists everything that a new language lacks, except for its voiceovers, which <see cref="VoiceoverTextTests"/> checks.</summary>
+    /// <summary>
+    /// Lists everything that a new language lacks, except for its voiceovers, which <see cref="VoiceoverTextTests"/>
+    /// checks.
+    /// </summary>
     [Fact]
     public void Every_language_is_complete()
     {

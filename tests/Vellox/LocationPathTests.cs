@@ -13,7 +13,8 @@ public sealed class LocationPathTests
 {
     private const float MinPathRadius = 0.55f;                  // metres; wide enough for characters not to get stuck, and for touches to reach the ground
 
-    /// <summary>The content paths of the templates that define where characters can walk. Each location has one such template.</summary>
+    /// <summary>The content paths of the templates that define where characters can walk.</summary>
+    /// <remarks>Each location has one such template.</remarks>
     public static TheoryData<string> Ways => [.. Files.All.Where(file => file.Path.EndsWith("/Ways", StringComparison.Ordinal)).Select(file => file.Path)];
 
     [Theory, MemberData(nameof(Ways))]
@@ -32,7 +33,8 @@ public sealed class LocationPathTests
         Assert.Empty(unreachable.Select(spot => $"{spot.Parent!.Name}/{spot.Name}"));
     }
 
-    /// <summary>Props may not make a path too narrow. All positions that can be reached without them must still be reachable.</summary>
+    /// <summary>Props may not make a path too narrow.</summary>
+    /// <remarks>All positions that can be reached without them must still be reachable.</remarks>
     [Theory, InlineData("SaltmereBay"), InlineData("Beach")]
     public void Props_do_not_make_any_position_of_a_location_unreachable(string location)
     {
@@ -61,8 +63,9 @@ public sealed class LocationPathTests
     }
 
     /// <summary>
-    /// Characters pick up an item from a distance of 1.25 m. Before they are that close, the item must not block their path to an exit. An item that nobody is
-    /// looking for stays where it is, so it must not block a gap between two houses either.
+    /// Characters pick up an item from a distance of 1.25 m. Before they are that close, the item must not block their
+    /// path to an exit. An item that nobody is looking for stays where it is, so it must not block a gap between two
+    /// houses either.
     /// </summary>
     [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
     public void Lost_items_are_reachable_from_all_sides_and_block_no_exit(string location)
@@ -103,8 +106,8 @@ public sealed class LocationPathTests
     }
 
     /// <summary>
-    /// Posts are tall, narrow props. A post must block the navigation mesh at its position or at the centre of its bounds. The two differ if a flag hangs
-    /// beside the pole, or if a surfboard leans against something.
+    /// Posts are tall, narrow props. A post must block the navigation mesh at its position or at the centre of its
+    /// bounds. The two differ if a flag hangs beside the pole, or if a surfboard leans against something.
     /// </summary>
     [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
     public void Characters_cannot_walk_through_posts(string location)
@@ -128,7 +131,8 @@ public sealed class LocationPathTests
         return [.. props.Select(static prop => prop.Result!)];
     }
 
-    /// <summary>Quest givers stop each character that comes closer than 1.6 m. This must not happen to players who only want to leave.</summary>
+    /// <summary>Quest givers stop each character that comes closer than 1.6 m.</summary>
+    /// <remarks>This must not happen to players who only want to leave.</remarks>
     [Theory, MemberData(nameof(Ways))]
     public void Paths_between_spawn_points_and_exits_avoid_quest_givers(string path)
     {
@@ -168,7 +172,8 @@ public sealed class LocationPathTests
     }
 
     /// <summary>
-    /// A character that runs into an exit leaves the location. In the town, characters from Nimbrel Heights once ran back into the exit after three steps.
+    /// A character that runs into an exit leaves the location. In the town, characters from Nimbrel Heights once ran
+    /// back into the exit after three steps.
     /// </summary>
     [Theory, MemberData(nameof(Ways))]
     public void Paths_within_a_location_avoid_its_exits(string path)
@@ -196,8 +201,8 @@ public sealed class LocationPathTests
     }
 
     /// <summary>
-    /// A bubble machine starts when a character stops on the ring in front of it. This must not happen to players who are going somewhere else, such as to an
-    /// object that only one of the layouts contains.
+    /// A bubble machine starts when a character stops on the ring in front of it. This must not happen to players who
+    /// are going somewhere else, such as to an object that only one of the layouts contains.
     /// </summary>
     [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
     public void Paths_within_a_location_avoid_the_rings_of_bubble_machines(string location)
@@ -227,7 +232,8 @@ public sealed class LocationPathTests
         Assert.Empty(caught);
     }
 
-    /// <summary>NPCs that walk around avoid trails. The NPCs at the market never move, so their positions must be beside the trails.</summary>
+    /// <summary>NPCs that walk around avoid trails.</summary>
+    /// <remarks>The NPCs at the market never move, so their positions must be beside the trails.</remarks>
     [Fact]
     public void Market_NPCs_do_not_stand_on_a_trail()
     {

@@ -15,8 +15,9 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>
-/// Plays like a child of three: touches with the whole hand near anything that catches the eye, drags, double taps, and has no patience. In every view, the
-/// game has to respond with a sound, a voiceover or a movement before the child gives up.
+/// Plays like a child of three: touches with the whole hand near anything that catches the eye, drags, double taps, and
+/// has no patience. In every view, the game has to respond with a sound, a voiceover or a movement before the child
+/// gives up.
 /// </summary>
 [Trait("Length", "Long")]
 public sealed class RandomTouchTests : IDisposable
@@ -172,7 +173,8 @@ public sealed class RandomTouchTests : IDisposable
     private bool HasResponse()
     {
         bool hasResponse = false;
-        // Checks only the sources of the audio manager: other sounds in the stage play without a touch. Music and ambience are loops, and don't count.
+        // Checks only the sources of the audio manager: other sounds in the stage play without a touch. Music and
+        // ambience are loops, and don't count.
         foreach (var source in AudioManager.Instance.Object.GetAll<AudioSource>())
             if (!source.IsPlaying) playingSources.Remove(source);
             else if (playingSources.Add(source) && !source.Loop) hasResponse = true;

@@ -8,7 +8,8 @@ using Kestry.Vellox.Stages;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>
-/// Plays like a small child with a mouse, many times faster than in real time: taps and holds anywhere, presses Escape, closes the game and comes back.
+/// Plays like a small child with a mouse, many times faster than in real time: taps and holds anywhere, presses Escape,
+/// closes the game and comes back.
 /// </summary>
 [Trait("Length", "Long")]
 public sealed class SoakTests : IDisposable
@@ -42,13 +43,13 @@ public sealed class SoakTests : IDisposable
     }
 
     /// <summary>
-    /// Returns the used memory in megabytes, without cached resources. Always measures in the same location, since each location needs a different amount, and
-    /// directly after a visit to the town. Takes the minimum of several measurements: something may still be loading, and a single measurement can be too high
-    /// by five percent.
+    /// Returns the used memory in megabytes, without cached resources. Always measures in the same location, since each
+    /// location needs a different amount, and directly after a visit to the town. Takes the minimum of several
+    /// measurements: something may still be loading, and a single measurement can be too high by five percent.
     /// </summary>
     /// <remarks>
-    /// This method and its caller must not use <see cref="Game.ActiveStage"/>. Unoptimized code keeps temporary values until the method returns, so a stage that
-    /// the player has left would stay in memory.
+    /// This method and its caller must not use <see cref="Game.ActiveStage"/>. Unoptimized code keeps temporary values
+    /// until the method returns, so a stage that the player has left would stay in memory.
     /// </remarks>
     private long MeasureMemoryAtTheBeach(Play play)
     {
@@ -102,7 +103,8 @@ public sealed class SoakTests : IDisposable
         Wait(play, MathF.Pow(random.NextSingle(), 3) * 4);     // mostly short pauses
     }
 
-    /// <summary>Taps the ground until the player character has walked somewhere. This has to work whatever has happened before.</summary>
+    /// <summary>Taps the ground until the player character has walked somewhere.</summary>
+    /// <remarks>This has to work whatever has happened before.</remarks>
     private void WalkSomewhere(Play play)
     {
         if (Character is not { SceneObject.Transform: { } transform } character) return;
@@ -132,13 +134,15 @@ public sealed class SoakTests : IDisposable
         static string Names(IEnumerable<object> objects) => string.Join(", ", objects) is { Length: > 0 } names ? names : "nothing";
     }
 
-    /// <summary>Travels to a location, by default to another one. Every view must have a button or a key that leads on.</summary>
+    /// <summary>Travels to a location, by default to another one.</summary>
+    /// <remarks>Every view must have a button or a key that leads on.</remarks>
     private void TravelFromAnyView(Play play, string? to = null)
     {
         var from = Game.ActiveStage?.Name;
         to ??= from == "Beach" ? "SaltmereBay" : "Beach";
         Record($"travels to {to}");
-        // Pauses longer than the taps of a series: a button that has appeared under the finger ignores all further taps of the same series.
+        // Pauses longer than the taps of a series: a button that has appeared under the finger ignores all further taps
+        // of the same series.
         for (double end = playedSeconds + 60; Game.ActiveStage is not { IsLoaded: true } stage || stage.Name != to || FlowManager.Instance.IsBusy; Wait(play, 0.7f))
         {
             if (playedSeconds > end) Fail(play, $"cannot travel from {from} to {to}, the view is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");

@@ -12,7 +12,8 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>The binary format of save data. The files of all players contain exactly these bytes, so the format must not change.</summary>
+/// <summary>The binary format of save data.</summary>
+/// <remarks>The files of all players contain exactly these bytes, so the format must not change.</remarks>
 public sealed class StoredRecordsTests
 {
     private const string Guid = "0f8fad5b-d9cb-469f-a165-70867728950e", Asset = "0123456789abcdef0123456789abcdef";

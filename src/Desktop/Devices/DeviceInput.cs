@@ -6,8 +6,9 @@ namespace Desktop;
 
 /// <summary>Passes the input of mouse, keyboard and touch screen to the engine.</summary>
 /// <remarks>
-/// The engine only knows the state of the devices at the beginning of each frame. So if something is pressed and released between two frames, it is pressed in
-/// the next frame, and released in the one after that. All later events wait, too, so that their order stays the same.
+/// The engine only knows the state of the devices at the beginning of each frame. So if something is pressed and
+/// released between two frames, it is pressed in the next frame, and released in the one after that. All later events
+/// wait, too, so that their order stays the same.
 /// </remarks>
 internal sealed unsafe class DeviceInput
 {
@@ -16,8 +17,8 @@ internal sealed unsafe class DeviceInput
     private enum Kind { Mouse, Finger, Key }
 
     /// <summary>
-    /// Maps the library's keys to those of the engine. Each entry is a range of keys: the first one in the library, the first one in the engine, and their
-    /// number.
+    /// Maps the library's keys to those of the engine. Each entry is a range of keys: the first one in the library, the
+    /// first one in the engine, and their number.
     /// </summary>
     private static readonly (SDL_Scancode Source, Key Target, int Count)[] keys =
     [
@@ -127,7 +128,8 @@ internal sealed unsafe class DeviceInput
     private void BeginTouch(in SDL_TouchFingerEvent next)
     {
         if (SDL_GetTouchDeviceType(next.touchID) > SDL_TouchDeviceType.SDL_TOUCH_DEVICE_DIRECT) return;          // the touch pad of a laptop also reports fingers, but moves the mouse
-        // The library gives each touch a new number. The engine gets the lowest one that is free, so that what is stored for a finger can be used again.
+        // The library gives each touch a new number. The engine gets the lowest one that is free, so that what is
+        // stored for a finger can be used again.
         int finger = 1;                                     // the mouse has the number 0
         while (Input.Devices.Touches.ContainsKey(finger) || changed.Contains((Kind.Finger, finger))) finger++;
         changed.Add((Kind.Finger, finger));
@@ -151,7 +153,10 @@ internal sealed unsafe class DeviceInput
         return true;
     }
 
-    /// <summary>Converts a position in the window, in points from its upper left corner, to pixels from the lower left corner of the image.</summary>
+    /// <summary>
+    /// Converts a position in the window, in points from its upper left corner, to pixels from the lower left corner of
+    /// the image.
+    /// </summary>
     private Vector2 InImage(Vector2 position)
     {
         position *= window.PixelsPerPoint;

@@ -2,12 +2,16 @@ namespace Desktop.Drawing;
 
 /// <summary>The view, lighting and quality with which a camera's objects are drawn.</summary>
 /// <param name="Pixel">Size of a pixel in world units, at a distance of 1 from the camera.</param>
-/// <param name="WoolShells">Number of layers in which the fuzz of characters is drawn: the loose fibres around their woollen bodies.</param>
+/// <param name="WoolShells">
+/// Number of layers in which the fuzz of characters is drawn: the loose fibres around their woollen bodies.
+/// </param>
 /// <param name="LowDetailDistance">Characters farther away than this are drawn without fuzz.</param>
 /// <param name="Sight">Determines up to which height buildings stay opaque while they hide the camera's target.</param>
 internal readonly record struct DrawSettings(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float LowDetailDistance, KeepInSight? Sight = null);
 
-/// <summary>Draws to the current GPU target: the batches of a <see cref="VisibleSet"/>, their shadows, and post-processing.</summary>
+/// <summary>
+/// Draws to the current GPU target: the batches of a <see cref="VisibleSet"/>, their shadows, and post-processing.
+/// </summary>
 internal sealed unsafe class BatchRenderer
 {
     private const int GrainSlot = 1, ShadowSlot = 2;
@@ -59,11 +63,13 @@ internal sealed unsafe class BatchRenderer
         blendState = default;
     }
 
-    /// <summary>Compiles one of the shader programs that a stage may need at this quality. Returns false if all of them are ready.</summary>
+    /// <summary>Compiles one of the shader programs that a stage may need at this quality.</summary>
+    /// <remarks>Returns false if all of them are ready.</remarks>
     public bool CompileNext(in QualityLevel quality)
     {
         (Programs.ShadingQuality, Programs.HasLamps) = (quality.Shading, lamps.Choose(default));
-        // On a wide screen, both programs for the blur are needed, because DynamicResolution can make the image narrower. Compiling one then would delay a frame.
+        // On a wide screen, both programs for the blur are needed, because DynamicResolution can make the image
+        // narrower. Compiling one then would delay a frame.
         return Programs.Compile(ProgramSource.Depth) || Programs.Compile(ProgramSource.SkinnedDepth) || Programs.Compile(ProgramSource.FadingDepth)
             || quality.HasPostProcessing && (Programs.Compile(ProgramSource.Sharp) || Programs.Compile(ProgramSource.Blurred) || Programs.Compile(BlurFor(Display.Main.RenderingSize.X)))
             || quality.WoolShells > 0 && (Programs.Compile(ProgramSource.Wool) || Programs.Compile(ProgramSource.TexturedWool))
@@ -86,8 +92,8 @@ internal sealed unsafe class BatchRenderer
                 Gpu.Flush();
             }
             var material = batch.Material;
-            // The fuzz around woollen characters is drawn with blending. So it is drawn after all opaque objects, whose queue is 2000, but before outlines
-            // (2100) and transparent objects (3000).
+            // The fuzz around woollen characters is drawn with blending. So it is drawn after all opaque objects, whose
+            // queue is 2000, but before outlines (2100) and transparent objects (3000).
             if (hasWool && material.Queue > 2050)
             {
                 DrawWool(view, settings);
@@ -116,7 +122,8 @@ internal sealed unsafe class BatchRenderer
             }
             if (batch.IsFaded && !material.IsTransparent)
             {
-                // First draw only the depth, so that just the nearest surface is blended with the background, whatever the order of the triangles.
+                // First draw only the depth, so that just the nearest surface is blended with the background, whatever
+                // the order of the triangles.
                 Gl.ColorMask(0, 0, 0, 0);
                 Submit(batch, view);
                 Gl.ColorMask(1, 1, 1, 1);
@@ -151,7 +158,8 @@ internal sealed unsafe class BatchRenderer
         }
     }
 
-    /// <summary>Copies the image of a stage to an area of the current target. Smooths edges, and applies blur, vignette and saturation.</summary>
+    /// <summary>Copies the image of a stage to an area of the current target.</summary>
+    /// <remarks>Smooths edges, and applies blur, vignette and saturation.</remarks>
     public void Finish(GpuTarget source, Rect area, float blur, PostProfile? profile)
     {
         const float blurBelow = 0.16f, blurAbove = 0.78f;   // as fractions of the image height; between them, the blur is hardly a pixel wide, so edges are smoothed instead
@@ -185,10 +193,13 @@ internal sealed unsafe class BatchRenderer
         }
     }
 
-    /// <summary>In a wide image, the blur is many pixels wide. With too few samples, each edge would be visible several times.</summary>
+    /// <summary>In a wide image, the blur is many pixels wide.</summary>
+    /// <remarks>With too few samples, each edge would be visible several times.</remarks>
     private static ProgramSource BlurFor(float width) => width > 2000 ? ProgramSource.FinelyBlurred : ProgramSource.Blurred;
 
-    /// <summary>Draws a texture over the whole current target, unless <paramref name="transform"/> moves or scales it.</summary>
+    /// <summary>
+    /// Draws a texture over the whole current target, unless <paramref name="transform"/> moves or scales it.
+    /// </summary>
     public void Fill(uint texture, Material material, in Matrix4x4 transform)
     {
         var program = Programs.Of(material, null, Shape.Solid);
@@ -261,7 +272,8 @@ internal sealed unsafe class BatchRenderer
 
     private void SetBlending(Material material, bool isFaded = false)
     {
-        // The material's values 2 and 3 are its blend factors. Factor 5 is the drawn alpha, and factor 10 is one minus this alpha.
+        // The material's values 2 and 3 are its blend factors. Factor 5 is the drawn alpha, and factor 10 is one minus
+        // this alpha.
         var (source, destination, writesColor) = material.IsTransparent
             ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : isFaded ? (Factor(5), Factor(10), true) : (1u, 0u, material.Shader != Shader.OutlineMask);
         if (material.IsTransparent)
@@ -279,12 +291,14 @@ internal sealed unsafe class BatchRenderer
         blendState = (source, destination, writesColor);
         byte mask = (byte)(writesColor ? 1 : 0);
         Gl.ColorMask(mask, mask, mask, mask);
-        // Alpha is blended separately: a transparent object in front of an opaque one must not make the image transparent there.
+        // Alpha is blended separately: a transparent object in front of an opaque one must not make the image
+        // transparent there.
         Gl.BlendFuncSeparate(source, destination, 1, Factor(10));
     }
 
     /// <summary>
-    /// Content files contain blend factors as numbers. Converts such a number to the constant that the graphics API uses for the same factor.
+    /// Content files contain blend factors as numbers. Converts such a number to the constant that the graphics API
+    /// uses for the same factor.
     /// </summary>
     private static uint Factor(float factor) => (int)factor switch
     {
@@ -309,7 +323,8 @@ internal sealed unsafe class BatchRenderer
             Gl.Disable(Gl.CullFaces);
             return;
         }
-        // Hide the back faces of objects, or the front faces of outlines. Mirroring an object swaps its front and back faces.
+        // Hide the back faces of objects, or the front faces of outlines. Mirroring an object swaps its front and back
+        // faces.
         Gl.Enable(Gl.CullFaces);
         Gl.CullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? Gl.Front : Gl.Back);      // OpenGL's front faces are counterclockwise, and those of the content are clockwise
     }

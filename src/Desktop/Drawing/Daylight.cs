@@ -1,7 +1,8 @@
 namespace Desktop.Drawing;
 
 /// <summary>
-/// The lighting of a stage, converted for the shaders. Objects outside of stages, such as a 3D character on a button, have a default lighting.
+/// The lighting of a stage, converted for the shaders. Objects outside of stages, such as a 3D character on a button,
+/// have a default lighting.
 /// </summary>
 internal readonly struct Daylight
 {

@@ -1,11 +1,12 @@
 namespace Desktop.Drawing;
 
 /// <summary>
-/// Reduces the resolution of stages while most frames are late, as with a large screen and a weak GPU, and raises it again when frames are on time.
+/// Reduces the resolution of stages while most frames are late, as with a large screen and a weak GPU, and raises it
+/// again when frames are on time.
 /// </summary>
 /// <remarks>
-/// With vertical synchronisation, frames that are on time don't show whether a higher resolution would be fast enough. So the next higher resolution is tried
-/// from time to time. If it has failed before, this happens less and less often.
+/// With vertical synchronisation, frames that are on time don't show whether a higher resolution would be fast enough.
+/// So the next higher resolution is tried from time to time. If it has failed before, this happens less and less often.
 /// <para>Frames can also be late for another reason, for example because the graphics driver limits the frame rate of a laptop that runs on battery. A lower
 /// resolution doesn't help then, so the full one returns after a minute.</para>
 /// </remarks>
@@ -34,7 +35,8 @@ internal sealed class DynamicResolution
     /// <summary>Resolution of stages, as a fraction of the screen's.</summary>
     public float Scale => scales[step];
 
-    /// <summary>Call this when another stage appears. Its first frames have no influence on the resolution, because they take longer.</summary>
+    /// <summary>Call this when another stage appears.</summary>
+    /// <remarks>Its first frames have no influence on the resolution, because they take longer.</remarks>
     public void BeginStage()
     {
         settlingTime = SettlingTime;

@@ -1,6 +1,7 @@
 namespace Desktop.Drawing;
 
-/// <summary>A border of plum-coloured felt, which fills the window around the image of the game. A running stitch decorates its inner edge.</summary>
+/// <summary>A border of plum-coloured felt, which fills the window around the image of the game.</summary>
+/// <remarks>A running stitch decorates its inner edge.</remarks>
 internal sealed class FeltBorder
 {
     private const int StitchDistance = 9, StitchWidth = 3, StitchLength = 15, StitchGap = 10;       // pixels

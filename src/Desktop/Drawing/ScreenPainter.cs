@@ -1,13 +1,14 @@
 namespace Desktop.Drawing;
 
 /// <summary>
-/// Renders all cameras to one image, each over the previous ones, and copies it to the window. The last image stays while no camera is enabled.
+/// Renders all cameras to one image, each over the previous ones, and copies it to the window. The last image stays
+/// while no camera is enabled.
 /// </summary>
 internal sealed unsafe class ScreenPainter : Painter
 {
     private const float OrthographicDistance = 1e5f;
-    // Half of 7.2 m. At distances where an image of 720 pixels shows a greater height than that, characters look small and are drawn with fewer triangles. With more
-    // pixels, they look larger, so this begins farther away.
+    // Half of 7.2 m. At distances where an image of 720 pixels shows a greater height than that, characters look small
+    // and are drawn with fewer triangles. With more pixels, they look larger, so this begins farther away.
     private const float LowDetailHalfHeight = 3.6f, LowDetailPixels = 720;
 
     private static readonly Material copyMaterial = CreateCopyMaterial();
@@ -20,7 +21,8 @@ internal sealed unsafe class ScreenPainter : Painter
 
     private readonly FeltBorder border = new();
     private DynamicResolution dynamicResolution = new();
-    // The lighting of the stage in the last frame, and of the stage whose frame times dynamicResolution is measuring. Null without a stage.
+    // The lighting of the stage in the last frame, and of the stage whose frame times dynamicResolution is measuring.
+    // Null without a stage.
     private SceneLighting? drawnStage, measuredStage;
     private GpuTarget? screen, stageTarget;
     private RenderTexture? filterSource, filterResult;
@@ -32,7 +34,8 @@ internal sealed unsafe class ScreenPainter : Painter
     public int Triangles => batchRenderer.Triangles;
 
     /// <summary>
-    /// True if the screen still shows the last image. False if the image has to be drawn in another size, or if code has drawn over it since then.
+    /// True if the screen still shows the last image. False if the image has to be drawn in another size, or if code
+    /// has drawn over it since then.
     /// </summary>
     public bool HasWholeImage => isWhole && (screen!.Width, screen.Height) == ((int)Display.Main.RenderingSize.X, (int)Display.Main.RenderingSize.Y);
 
@@ -77,7 +80,8 @@ internal sealed unsafe class ScreenPainter : Painter
     }
 
     /// <summary>
-    /// Adapts the resolution of stages to the speed of the machine. Call this before each frame, except when frames are late for a reason other than drawing.
+    /// Adapts the resolution of stages to the speed of the machine. Call this before each frame, except when frames are
+    /// late for a reason other than drawing.
     /// </summary>
     /// <param name="seconds">Time since the last frame.</param>
     /// <param name="planned">Seconds between two drawn frames when all frames are on time.</param>
@@ -99,7 +103,8 @@ internal sealed unsafe class ScreenPainter : Painter
         }
     }
 
-    /// <summary>Copies the image to the window. If the window has another aspect ratio, a border that looks like felt cloth fills the rest.</summary>
+    /// <summary>Copies the image to the window.</summary>
+    /// <remarks>If the window has another aspect ratio, a border that looks like felt cloth fills the rest.</remarks>
     public void Show(Rect area, Vector2 window)
     {
         Gpu.ForgetBindings();
@@ -143,8 +148,8 @@ internal sealed unsafe class ScreenPainter : Painter
         var viewProjection = ViewProjection(camera);
 
         float resolution = dynamicResolution.Scale;
-        // Post-processing and a lower resolution need a target of their own. Copying it to the screen is only possible if the camera clears the area anyway,
-        // because the copy replaces what earlier cameras have drawn there.
+        // Post-processing and a lower resolution need a target of their own. Copying it to the screen is only possible
+        // if the camera clears the area anyway, because the copy replaces what earlier cameras have drawn there.
         bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);
         float height = hasOwnTarget ? area.Height * resolution : area.Height;
         float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), lowDetailDistance = camera.Orthographic ? float.PositiveInfinity : LowDetailHalfHeight * Math.Max(1, height / LowDetailPixels) / slope;
@@ -161,7 +166,8 @@ internal sealed unsafe class ScreenPainter : Painter
         if (hasOwnTarget) BeginStage((int)(area.Width * resolution), (int)(area.Height * resolution));
         else Begin(target, area);
         Clear(camera, lighting, hasOwnTarget ? null : area);
-        // Treat an orthographic camera as if it were extremely far away, because it sees all objects from the same direction.
+        // Treat an orthographic camera as if it were extremely far away, because it sees all objects from the same
+        // direction.
         var eye = camera.Orthographic ? position - direction * OrthographicDistance : position;
         float pixel = 2 / height * (camera.Orthographic ? camera.OrthographicSize / OrthographicDistance : slope);
         var settings = new DrawSettings(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(lighting), lighting is null ? null : shadows, quality.WoolShells, lowDetailDistance, sight);
@@ -223,7 +229,8 @@ internal sealed unsafe class ScreenPainter : Painter
         Gl.Disable(Gl.ScissorTest);
     }
 
-    /// <summary>Draws UI that doesn't belong to a camera, over the images of all cameras. Its positions are in screen pixels.</summary>
+    /// <summary>Draws UI that doesn't belong to a camera, over the images of all cameras.</summary>
+    /// <remarks>Its positions are in screen pixels.</remarks>
     private void DrawOverlays()
     {
         var size = Display.Main.RenderingSize;

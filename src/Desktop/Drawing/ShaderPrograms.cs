@@ -15,14 +15,16 @@ internal enum Shape
 
 /// <summary>Everything that decides which shader program draws an object.</summary>
 /// <param name="IsTextured">
-/// Whether the material needs more than the vertex colours. Only used by <see cref="Shader.Toy"/>, like HasLamps and IsCutAway.
+/// Whether the material needs more than the vertex colours. Only used by <see cref="Shader.Toy"/>, like HasLamps and
+/// IsCutAway.
 /// </param>
 /// <param name="HasLamps">Whether there are lights near the camera.</param>
 /// <param name="IsFaded">Whether the object is partly transparent because it hides the camera's target.</param>
 /// <param name="Keywords">See <see cref="Material.Keywords"/>.</param>
 internal readonly record struct ShaderVariant(Shader Shader, Shape Shape, bool IsTextured = false, bool HasLamps = false, bool IsFaded = false, string Keywords = "")
 {
-    /// <summary>Whether the shader files "toy" draw this variant, with lighting. The files "flat" draw all others, without lighting.</summary>
+    /// <summary>Whether the shader files "toy" draw this variant, with lighting.</summary>
+    /// <remarks>The files "flat" draw all others, without lighting.</remarks>
     public bool IsToy => UsesToy(Shader, Shape);
 
     public static bool UsesToy(Shader shader, Shape shape) => shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
@@ -32,8 +34,8 @@ internal readonly record struct ShaderVariant(Shader Shader, Shape Shape, bool I
 internal sealed class ShaderPrograms
 {
     /// <summary>
-    /// The shader variants that almost every stage needs. Some are only used while an object is highlighted, or while it is transparent because it hides the
-    /// player character.
+    /// The shader variants that almost every stage needs. Some are only used while an object is highlighted, or while
+    /// it is transparent because it hides the player character.
     /// </summary>
     private static readonly ShaderVariant[] stageVariants =
     [
@@ -60,7 +62,9 @@ internal sealed class ShaderPrograms
         }
     }
 
-    /// <summary>Returns one of the shader programs that do not depend on a material, such as the one for shadow maps.</summary>
+    /// <summary>
+    /// Returns one of the shader programs that do not depend on a material, such as the one for shadow maps.
+    /// </summary>
     public GpuProgram Of(ProgramSource source) => fixedPrograms.TryGetValue(source, out var existing) ? existing : fixedPrograms[source] = new(source);
 
     /// <summary>Returns false if the program was already compiled.</summary>
@@ -71,7 +75,8 @@ internal sealed class ShaderPrograms
         return true;
     }
 
-    /// <summary>Compiles one of the programs that materials in a stage may need. Returns false if all of them are ready.</summary>
+    /// <summary>Compiles one of the programs that materials in a stage may need.</summary>
+    /// <remarks>Returns false if all of them are ready.</remarks>
     public bool CompileNext()
     {
         foreach (var candidate in stageVariants)
@@ -102,8 +107,10 @@ internal sealed class ShaderPrograms
         if (isTextured) defines.Add("PAINTED");
         if (quality == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
         if (quality == ShadingQuality.Low) defines.Add("PLAIN");
-        // PLAIN_LIGHT is faster, because it computes the lighting per vertex. But characters look coarse with it, so they only get it at low quality.
-        // A lamp near the middle of a large triangle would not light this triangle. So at high quality, PLAIN_LIGHT is only used if there are no lamps.
+        // PLAIN_LIGHT is faster, because it computes the lighting per vertex. But characters look coarse with it, so
+        // they only get it at low quality.
+        // A lamp near the middle of a large triangle would not light this triangle. So at high quality, PLAIN_LIGHT is
+        // only used if there are no lamps.
         if (variant.IsToy && !isTextured && (quality == ShadingQuality.Low || quality == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !hasLamps)) defines.Add("PLAIN_LIGHT");
         if (hasLamps) defines.Add("LAMPS");
         if (isFaded) defines.Add("FADED");
@@ -112,7 +119,8 @@ internal sealed class ShaderPrograms
         return new(file, file, [.. defines]) { Shader = shader };
     }
 
-    /// <summary>Returns whether a material needs more than the vertex colours. Most objects don't, and get a faster shader.</summary>
+    /// <summary>Returns whether a material needs more than the vertex colours.</summary>
+    /// <remarks>Most objects don't, and get a faster shader.</remarks>
     public static bool IsTextured(Material material, PropertyBlock? block)
     {
         const int firstExtra = 7;                           // index of the first property after texture, colour, blend factors and dyes

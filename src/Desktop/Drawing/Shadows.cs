@@ -4,8 +4,8 @@ namespace Desktop.Drawing;
 
 /// <summary>The shadow map of the sun.</summary>
 /// <remarks>
-/// Objects at rest are drawn to a static map, which is only redrawn after the camera has moved or one of them has changed. Moving objects are drawn to a copy
-/// of this map.
+/// Objects at rest are drawn to a static map, which is only redrawn after the camera has moved or one of them has
+/// changed. Moving objects are drawn to a copy of this map.
 /// </remarks>
 internal sealed unsafe class Shadows
 {
@@ -30,8 +30,8 @@ internal sealed unsafe class Shadows
     /// <param name="cameraViewProjection">Only objects whose shadows this camera can see are drawn.</param>
     /// <param name="size">Width and height of the shadow map in pixels.</param>
     /// <param name="interval">
-    /// The shadows of moving objects are redrawn once in this number of frames, whenever those of static objects are, and while a prop moves so fast that its own
-    /// old shadow would darken it.
+    /// The shadows of moving objects are redrawn once in this number of frames, whenever those of static objects are,
+    /// and while a prop moves so fast that its own old shadow would darken it.
     /// </param>
     /// <param name="sight">Determines which objects become transparent because they hide the camera's target.</param>
     public void Draw(BatchRenderer batchRenderer, Camera camera, in Matrix4x4 cameraViewProjection, SceneLighting lighting, int size, int interval, KeepInSight? sight)
@@ -45,7 +45,8 @@ internal sealed unsafe class Shadows
         }
         var direction = lighting.SunDirection.Normalized();  // from the ground to the sun
         var center = FindFocus(camera);
-        // Reuse the last centre while the camera is near it. Otherwise each redrawn map would be slightly shifted, and the edges of all shadows would flicker.
+        // Reuse the last centre while the camera is near it. Otherwise each redrawn map would be slightly shifted, and
+        // the edges of all shadows would flicker.
         if (lastKey is { } last && Vector3.Distance(last.Center, center) <= Margin && last.Direction == direction && last.Range == lighting.ShadowRange) center = last.Center;
         var key = (center, direction, lighting.ShadowRange, HashStaticRenderers(sight));
         if (lastKey != key)
@@ -82,13 +83,17 @@ internal sealed unsafe class Shadows
         Map = combinedMap.Depth;
     }
 
-    /// <summary>Returns whether a part of a prop has moved away from the sun, and into the shadow that the prop cast when the map was last drawn.</summary>
+    /// <summary>
+    /// Returns whether a part of a prop has moved away from the sun, and into the shadow that the prop cast when the
+    /// map was last drawn.
+    /// </summary>
     private bool IsPropInOwnShadow(Vector3 direction)
     {
         foreach (var (prop, before) in movingProps)
         {
             if (prop == null || prop.DrawnMesh is not { } mesh) continue;
-            // How far a corner of the bounds has moved towards the sun: the distance of the centre, plus or minus a part for each axis of the mesh.
+            // How far a corner of the bounds has moved towards the sun: the distance of the centre, plus or minus a
+            // part for each axis of the mesh.
             var change = prop.Transform.LocalToWorld - before;
             if (change == default) continue;
             var (center, half) = (mesh.Bounds.Center, mesh.Bounds.Size / 2);
@@ -99,7 +104,8 @@ internal sealed unsafe class Shadows
     }
 
     /// <summary>
-    /// Draws the shadows, but not on the pixels at the edge of the map. These must stay lit, because shaders read them for all positions outside of the map.
+    /// Draws the shadows, but not on the pixels at the edge of the map. These must stay lit, because shaders read them
+    /// for all positions outside of the map.
     /// </summary>
     private void DrawExceptEdge(BatchRenderer batchRenderer, int size)
     {
@@ -143,7 +149,8 @@ internal sealed unsafe class Shadows
         return ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) && distance < 200 ? ray.At(distance) : ray.At(16);
     }
 
-    /// <summary>Returns a hash that changes when a static object is added, removed, faded or moved. This is cheaper than an event for each change.</summary>
+    /// <summary>Returns a hash that changes when a static object is added, removed, faded or moved.</summary>
+    /// <remarks>This is cheaper than an event for each change.</remarks>
     private int HashStaticRenderers(KeepInSight? sight)
     {
         int hash = 0;
@@ -152,7 +159,8 @@ internal sealed unsafe class Shadows
         {
             _ = renderer.WorldBounds;                       // read before HasStaticShadow, because reading WorldBounds also detects whether the object has moved
             if (!renderer.HasStaticShadow) continue;
-            // An object that keeps its base, such as a building, is only cut away for the camera, and still casts its full shadow.
+            // An object that keeps its base, such as a building, is only cut away for the camera, and still casts its
+            // full shadow.
             if (sight?.VisibilityOf(renderer) is { Opacity: < 1, KeepsBase: false }) fading.Add(renderer);
             else hash += renderer.Id * 31 ^ renderer.Transform.Version ^ (renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0);
         }

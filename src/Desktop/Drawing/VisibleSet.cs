@@ -12,7 +12,8 @@ internal struct Batch
     public int First, Count;
     /// <summary>Distance from the camera to the nearest object of the batch.</summary>
     public float Distance;
-    /// <summary>Distance from the camera to the far side of an object. If the batch has several objects, this is the smallest of their distances.</summary>
+    /// <summary>Distance from the camera to the far side of an object.</summary>
+    /// <remarks>If the batch has several objects, this is the smallest of their distances.</remarks>
     public float End;
     public bool IsMirrored;
     /// <summary>Whether an object of the batch is partly transparent because it hides the camera's target.</summary>
@@ -22,7 +23,8 @@ internal struct Batch
 /// <summary>What a <see cref="VisibleSet"/> is used for, which determines the renderers that it contains.</summary>
 internal enum RenderPass { Visible, Overlays, StaticShadows, DynamicShadows }
 
-/// <summary>The renderers that a camera or the sun can see. Identical ones are combined into batches, which are sorted in drawing order.</summary>
+/// <summary>The renderers that a camera or the sun can see.</summary>
+/// <remarks>Identical ones are combined into batches, which are sorted in drawing order.</remarks>
 internal sealed class VisibleSet
 {
     /// <summary>Factor by which an animated mesh can be larger than in its bind pose.</summary>
@@ -37,18 +39,26 @@ internal sealed class VisibleSet
     private UInt128[] orders = new UInt128[256];
     private int itemCount, batchCount;
 
-    /// <summary>Incremented by each call of <see cref="Gather"/>, so that other code can tell whether the set has changed.</summary>
+    /// <summary>
+    /// Incremented by each call of <see cref="Gather"/>, so that other code can tell whether the set has changed.
+    /// </summary>
     public int Number { get; private set; }
     public uint Instances => buffer.Id;
     public Span<Batch> Batches => batches.AsSpan(0, batchCount);
-    /// <summary>All gathered renderers, each with the index that its batch had before the batches were sorted.</summary>
+    /// <summary>
+    /// All gathered renderers, each with the index that its batch had before the batches were sorted.
+    /// </summary>
     public ReadOnlySpan<(Renderer Renderer, int Batch, OccluderVisibility Visibility)> Items => items.AsSpan(0, itemCount);
 
     /// <param name="direction">The viewing direction of the camera. For shadows, the direction to the sun.</param>
-    /// <param name="isOrthographic">True to measure distances only along this direction, as for an orthographic camera.</param>
+    /// <param name="isOrthographic">
+    /// True to measure distances only along this direction, as for an orthographic camera.
+    /// </param>
     /// <param name="lowDetailDistance">Characters farther away than this are drawn with fewer triangles.</param>
     /// <param name="minSize">Objects that appear smaller than this, as size divided by distance, are left out.</param>
-    /// <param name="cameraViewProjection">Only for shadows: objects whose shadows this camera can't see are left out.</param>
+    /// <param name="cameraViewProjection">
+    /// Only for shadows: objects whose shadows this camera can't see are left out.
+    /// </param>
     /// <param name="sight">Determines which objects become transparent because they hide the camera's target.</param>
     /// <param name="fading">Static objects that become transparent because they hide the camera's target. Their shadows fade, so they are drawn with the moving
     /// objects.</param>
@@ -78,7 +88,8 @@ internal sealed class VisibleSet
                 if (pass != RenderPass.Visible && visibility.KeepsBase) visibility = OccluderVisibility.Full;       // a building that is cut away for the camera still has its full shadow
                 if (visibility is { Opacity: 0, KeepsBase: false }) continue;
             }
-            // Meshes with an outline are never simplified for the camera, because the normals of the outline, in Uv4, only match the vertices of the full mesh.
+            // Meshes with an outline are never simplified for the camera, because the normals of the outline, in Uv4,
+            // only match the vertices of the full mesh.
             var simplified = pass >= RenderPass.StaticShadows ? mesh.Silhouette : distance > lowDetailDistance && mesh.Uv4.Length == 0 ? mesh.LowDetail : null;
             Add(renderer, simplified ?? mesh, distance, end, pass >= RenderPass.StaticShadows, visibility);
         }
@@ -87,7 +98,8 @@ internal sealed class VisibleSet
     }
 
     /// <summary>
-    /// Releases all references after drawing. Otherwise unused entries of the arrays could keep the objects of an unloaded stage or view in memory.
+    /// Releases all references after drawing. Otherwise unused entries of the arrays could keep the objects of an
+    /// unloaded stage or view in memory.
     /// </summary>
     public void Clear()
     {
@@ -152,7 +164,8 @@ internal sealed class VisibleSet
 
     private void Sort()
     {
-        // Determine the first instance of each batch before sorting. Sorting changes the order of the batches, but not the order of their instances.
+        // Determine the first instance of each batch before sorting. Sorting changes the order of the batches, but not
+        // the order of their instances.
         int firstInstance = 0;
         for (int i = 0; i < batchCount; i++)
         {
@@ -177,10 +190,12 @@ internal sealed class VisibleSet
     private static UInt128 OrderOf(in Batch batch)
     {
         ulong queue = (ulong)Math.Clamp(batch.Material.Queue, 0, 0xFFFF) << 48;
-        // Opaque batches are drawn from near to far, so the GPU can skip hidden pixels. They are sorted by their far side, so that the ground is drawn late.
-        // Then follow the batches that are faded because they hide the camera's target, from far to near.
+        // Opaque batches are drawn from near to far, so the GPU can skip hidden pixels. They are sorted by their far
+        // side, so that the ground is drawn late. Then follow the batches that are faded because they hide the camera's
+        // target, from far to near.
         if (!batch.Material.IsTransparent) return batch.IsFaded ? new(queue | 1ul << 32, ~Ascending(batch.Distance)) : new(queue, Ascending(batch.End));
-        // Transparent batches are sorted by layer and order, then from far to near, then by the age of the object, and finally by the index of the mesh part.
+        // Transparent batches are sorted by layer and order, then from far to near, then by the age of the object, and
+        // finally by the index of the mesh part.
         ulong layer = (ulong)Math.Clamp(batch.Renderer.SortingLayer + 0x8000, 0, 0xFFFF) << 32;
         return new(queue | layer | Ascending(batch.Renderer.SortingOrder), (ulong)~Ascending(batch.Distance) << 32 | (uint)batch.Renderer.Id << 10 | (uint)batch.Part & 0x3FF);
     }

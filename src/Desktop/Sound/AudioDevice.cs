@@ -2,9 +2,13 @@ using System.Threading;
 
 namespace Desktop;
 
-/// <summary>Plays the engine's audio mix on the system's audio device. If there is none, or if it stops responding, the game continues without sound.</summary>
+/// <summary>
+/// Plays the engine's audio mix on the system's audio device. If there is none, or if it stops responding, the game
+/// continues without sound.
+/// </summary>
 /// <remarks>
-/// Without a device, each frame advances the playback positions, so that code that waits for the end of a voiceover or a video doesn't wait forever.
+/// Without a device, each frame advances the playback positions, so that code that waits for the end of a voiceover or
+/// a video doesn't wait forever.
 /// </remarks>
 public sealed class AudioDevice : IDisposable
 {
@@ -53,10 +57,12 @@ public sealed class AudioDevice : IDisposable
 
     private static void SetHidden(bool isHidden) => Interlocked.Exchange(ref hiddenSince, isHidden ? Environment.TickCount64 : long.MaxValue);
 
-    /// <summary>Whether the window is hidden and all sounds have faded out. An open device would still wake the processor a hundred times a second.</summary>
+    /// <summary>Whether the window is hidden and all sounds have faded out.</summary>
+    /// <remarks>An open device would still wake the processor a hundred times a second.</remarks>
     internal static bool IsUnused => Environment.TickCount64 - Interlocked.Read(ref hiddenSince) > HiddenTimeout;
 
-    /// <summary>Keeps a device open, except while the window is hidden. After each failure, doubles the time until the next attempt.</summary>
+    /// <summary>Keeps a device open, except while the window is hidden.</summary>
+    /// <remarks>After each failure, doubles the time until the next attempt.</remarks>
     private void RunThread()
     {
         bool hasServer = false;
@@ -69,7 +75,8 @@ public sealed class AudioDevice : IDisposable
                 continue;
             }
             long start = Environment.TickCount64, samplesBefore = RequestedSamples;
-            // While a sound server restarts, don't use its device directly, because the server could not open it any more.
+            // While a sound server restarts, don't use its device directly, because the server could not open it any
+            // more.
             if (SoundServer.Play(interval + ReopenTimeout, stopEvent)) hasServer = true;
             else if (!hasServer) SystemDevice.Play(interval + ReopenTimeout, stopEvent);
 
@@ -80,7 +87,10 @@ public sealed class AudioDevice : IDisposable
         }
     }
 
-    /// <summary>Returns the milliseconds between two attempts to open a device: the minimum after a device has played, and not only filled its buffer.</summary>
+    /// <summary>
+    /// Returns the milliseconds between two attempts to open a device: the minimum after a device has played, and not
+    /// only filled its buffer.
+    /// </summary>
     /// <param name="samples">Number of samples that the last device has requested.</param>
     internal static int IntervalAfter(int interval, long samples) => samples > MaxLead * AudioClock.SampleRate ? MinRetryInterval : Math.Min(interval * 2, MaxRetryInterval);
 

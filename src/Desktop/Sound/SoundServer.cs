@@ -5,10 +5,13 @@ using static SDL.SDL3;
 
 namespace Desktop;
 
-/// <summary>Plays sound through the sound server of a Linux desktop: PulseAudio, or PipeWire, which has the same interface.</summary>
+/// <summary>
+/// Plays sound through the sound server of a Linux desktop: PulseAudio, or PipeWire, which has the same interface.
+/// </summary>
 /// <remarks>
-/// SDL can do this, too, but its calls wait until the server responds: on the main thread at the start, and later whenever a stream is closed. Nothing
-/// here waits for the server. If it stops responding, this delays neither a frame nor the end of the program.
+/// SDL can do this, too, but its calls wait until the server responds: on the main thread at the start, and later
+/// whenever a stream is closed. Nothing here waits for the server. If it stops responding, this delays neither a frame
+/// nor the end of the program.
 /// </remarks>
 internal static unsafe partial class SoundServer
 {
@@ -16,7 +19,9 @@ internal static unsafe partial class SoundServer
     private const int CheckInterval = 50_000;               // microseconds after which Play checks whether it should stop, if the server sends nothing
     private const int BufferSize = 2048;                    // samples that the server requests in advance: 43 ms, so that a busy machine can provide them in time
 
-    /// <summary>Plays until the window has been hidden for a moment, or until the server ends or stops requesting samples.</summary>
+    /// <summary>
+    /// Plays until the window has been hidden for a moment, or until the server ends or stops requesting samples.
+    /// </summary>
     /// <param name="timeout">Milliseconds to wait for the next request.</param>
     /// <returns>False if there is no sound server.</returns>
     public static bool Play(int timeout, ManualResetEventSlim stopEvent)

@@ -6,7 +6,8 @@ using static SDL.SDL3;
 
 namespace Desktop;
 
-/// <summary>Plays sound on the system's default audio device. On Linux, only used if there is no <see cref="SoundServer"/>.</summary>
+/// <summary>Plays sound on the system's default audio device.</summary>
+/// <remarks>On Linux, only used if there is no <see cref="SoundServer"/>.</remarks>
 internal static unsafe class SystemDevice
 {
     private const int CheckInterval = 250;                  // milliseconds between two checks whether the device still plays
@@ -14,7 +15,10 @@ internal static unsafe class SystemDevice
 
     private static readonly Lock libraryLock = new();       // in tests, the previous device may still be closing
 
-    /// <summary>Plays until the window has been hidden for a moment, or until the device is disconnected or stops requesting samples.</summary>
+    /// <summary>
+    /// Plays until the window has been hidden for a moment, or until the device is disconnected or stops requesting
+    /// samples.
+    /// </summary>
     /// <param name="timeout">Milliseconds to wait for the next request.</param>
     public static void Play(int timeout, ManualResetEventSlim stopEvent)
     {
@@ -30,7 +34,8 @@ internal static unsafe class SystemDevice
         SDL_DestroyAudioStream(stream);
     }
 
-    /// <summary>Runs an action on the main thread, between two frames. Returns false if the program ends before that.</summary>
+    /// <summary>Runs an action on the main thread, between two frames.</summary>
+    /// <remarks>Returns false if the program ends before that.</remarks>
     private static bool AwaitMainThread(Action action, ManualResetEventSlim stopEvent)
     {
         var isDone = new ManualResetEventSlim();
@@ -54,7 +59,8 @@ internal static unsafe class SystemDevice
         SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);
     }
 
-    /// <summary>Turns off the error messages of Linux's sound library. Without an audio device, it would print several lines for each attempt to open one.</summary>
+    /// <summary>Turns off the error messages of Linux's sound library.</summary>
+    /// <remarks>Without an audio device, it would print several lines for each attempt to open one.</remarks>
     private static void SilenceErrors()
     {
         var setErrorHandler = (delegate* unmanaged[Cdecl]<delegate* unmanaged[Cdecl]<byte*, int, byte*, int, byte*, void>, int>)Native.Find("libasound.so.2", "snd_lib_error_set_handler");
@@ -64,7 +70,8 @@ internal static unsafe class SystemDevice
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void Ignore(byte* file, int line, byte* function, int error, byte* text) { }
 
-    /// <summary>Whether there is an audio device. When the last one disappears, the library continues to request samples, but discards them.</summary>
+    /// <summary>Whether there is an audio device.</summary>
+    /// <remarks>When the last one disappears, the library continues to request samples, but discards them.</remarks>
     private static bool IsConnected
     {
         get

@@ -17,8 +17,9 @@ internal static class Browser
     }
 
     /// <summary>
-    /// On Linux, SDL asks the desktop portal to open an address, because only this brings the browser to the front on Wayland. But if the portal doesn't respond,
-    /// SDL waits for 25 seconds. So this property sends a message to the portal first. Also true if there is no portal, because SDL then doesn't wait for it.
+    /// On Linux, SDL asks the desktop portal to open an address, because only this brings the browser to the front on
+    /// Wayland. But if the portal doesn't respond, SDL waits for 25 seconds. So this property sends a message to the
+    /// portal first. Also true if there is no portal, because SDL then doesn't wait for it.
     /// </summary>
     private static bool IsPortalResponding
     {

@@ -3,7 +3,10 @@ using System.Threading;
 
 namespace Desktop;
 
-/// <summary>Saves the game and ends the program when the connection to the display is lost, because the user's session has ended.</summary>
+/// <summary>
+/// Saves the game and ends the program when the connection to the display is lost, because the user's session has
+/// ended.
+/// </summary>
 internal static partial class SessionEnd
 {
     private const int SaveTimeout = 5000;                   // milliseconds; then the program ends, even if saving hangs, for example because of the disk

@@ -10,7 +10,9 @@ using static SDL.SDL3;
 namespace Desktop;
 
 /// <summary>Tells parents why the program can't start and what they can do, even if there is no window yet.</summary>
-/// <remarks>The messages are part of the code and not of the content, because the error may be that the content is missing.</remarks>
+/// <remarks>
+/// The messages are part of the code and not of the content, because the error may be that the content is missing.
+/// </remarks>
 internal static partial class StartupError
 {
     public static readonly Dictionary<string, string> UnpackFirst = new()
@@ -76,7 +78,9 @@ internal static partial class StartupError
         Environment.Exit(1);
     }
 
-    /// <summary>Shows a message in the terminal and in a dialog of the system, and waits until the dialog is closed.</summary>
+    /// <summary>
+    /// Shows a message in the terminal and in a dialog of the system, and waits until the dialog is closed.
+    /// </summary>
     public static void Show(Dictionary<string, string> texts) => Show(Translate(texts), Format(texts["en"]));
 
     /// <summary>Shows <see cref="NotSaving"/> in the window while the app is running, but only once.</summary>
@@ -91,8 +95,12 @@ internal static partial class StartupError
 
     private static string Translate(Dictionary<string, string> texts) => Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"]));
 
-    /// <summary>Shows a text in the terminal and in a dialog of the system, and waits until the dialog is closed.</summary>
-    /// <param name="english">Shown instead if the dialog can't display the characters of <paramref name="text"/>.</param>
+    /// <summary>
+    /// Shows a text in the terminal and in a dialog of the system, and waits until the dialog is closed.
+    /// </summary>
+    /// <param name="english">
+    /// Shown instead if the dialog can't display the characters of <paramref name="text"/>.
+    /// </param>
     public static void Show(string text, string english)
     {
         Console.Error.WriteLine(text);
@@ -103,7 +111,8 @@ internal static partial class StartupError
 
     private static string Format(string text) => string.Format(text, App.ProductName, App.UserFolder);
 
-    /// <summary>Runs a program that shows a dialog, until it ends. Returns false if it isn't installed or fails.</summary>
+    /// <summary>Runs a program that shows a dialog, until it ends.</summary>
+    /// <remarks>Returns false if it isn't installed or fails.</remarks>
     private static bool Run(string program, params string[] arguments)
     {
         try
@@ -119,8 +128,8 @@ internal static partial class StartupError
     }
 
     /// <summary>
-    /// Shows a message in a dialog of the window library. Its fonts may only contain the characters of Latin-1, and it doesn't wrap lines, so each sentence gets a
-    /// line of its own.
+    /// Shows a message in a dialog of the window library. Its fonts may only contain the characters of Latin-1, and it
+    /// doesn't wrap lines, so each sentence gets a line of its own.
     /// </summary>
     private static unsafe void ShowPlain(string text, string english)
     {

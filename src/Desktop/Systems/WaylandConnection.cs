@@ -5,11 +5,14 @@ using static SDL.SDL3;
 
 namespace Desktop;
 
-/// <summary>Notices when the connection to the Wayland compositor is lost, for example because the user's session has ended.</summary>
+/// <summary>
+/// Notices when the connection to the Wayland compositor is lost, for example because the user's session has ended.
+/// </summary>
 /// <remarks>
-/// A function that reads events or shows an image may then never return: it repeats until all received events are handled, but the Wayland library handles none
-/// after an error. Checking <see cref="IsLost"/> before the call is not enough, because the connection can be lost during it. So each of these calls has to be
-/// between <see cref="BeginCall"/> and <see cref="EndCall"/>. If it hangs, another thread saves the game and ends the program.
+/// A function that reads events or shows an image may then never return: it repeats until all received events are
+/// handled, but the Wayland library handles none after an error. Checking <see cref="IsLost"/> before the call is not
+/// enough, because the connection can be lost during it. So each of these calls has to be between
+/// <see cref="BeginCall"/> and <see cref="EndCall"/>. If it hangs, another thread saves the game and ends the program.
 /// </remarks>
 internal static unsafe partial class WaylandConnection
 {
@@ -32,8 +35,9 @@ internal static unsafe partial class WaylandConnection
 
     /// <summary>Shows a window for the first time.</summary>
     /// <remarks>
-    /// The window library waits until the compositor answers. But it sometimes waits for another event after it has handled the answer, and none might ever come.
-    /// So another thread sends requests that the compositor answers with an event.
+    /// The window library waits until the compositor answers. But it sometimes waits for another event after it has
+    /// handled the answer, and none might ever come. So another thread sends requests that the compositor answers with
+    /// an event.
     /// </remarks>
     public static void ShowWindow(SDL_Window* window)
     {
@@ -62,7 +66,9 @@ internal static unsafe partial class WaylandConnection
         return true;
     }
 
-    /// <summary>Never returns if another thread is already saving the game, because both threads would change the same objects.</summary>
+    /// <summary>
+    /// Never returns if another thread is already saving the game, because both threads would change the same objects.
+    /// </summary>
     public static void EndCall()
     {
         if (!Interlocked.Exchange(ref isCalling, false)) new ManualResetEvent(false).WaitOne();

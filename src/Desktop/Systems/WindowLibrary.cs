@@ -3,7 +3,8 @@ using static SDL.SDL3;
 
 namespace Desktop;
 
-/// <summary>The library that opens the window, receives the input and plays the sound. It stays loaded until the program ends.</summary>
+/// <summary>The library that opens the window, receives the input and plays the sound.</summary>
+/// <remarks>It stays loaded until the program ends.</remarks>
 internal static class WindowLibrary
 {
     /// <summary>Loads the library if necessary. The first call has to come from the main thread.</summary>
@@ -15,7 +16,8 @@ internal static class WindowLibrary
         SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"u8);     // Window.CloseButtonClicked is raised instead
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"u8);
         SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"u8);      // a click that brings the window to the front also counts in the game
-        // By default, each touch would also be reported as a mouse click, and each tap of a pen as a touch and as a click.
+        // By default, each touch would also be reported as a mouse click, and each tap of a pen as a touch and as a
+        // click.
         SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"u8);
         SDL_SetHint(SDL_HINT_PEN_TOUCH_EVENTS, "0"u8);
         SDL_SetHint(SDL_HINT_AUDIO_DEVICE_SAMPLE_FRAMES, "2048"u8);         // 43 ms; by default, the library only requests sound for the next 21 ms, which is too short for a busy machine

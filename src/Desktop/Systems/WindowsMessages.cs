@@ -7,7 +7,8 @@ namespace Desktop;
 
 /// <summary>Receives the messages that Windows sends to the window, before the window library does.</summary>
 /// <remarks>
-/// The library's own hook for messages can't replace this class: it misses all messages that are sent without a queue, such as the end of the session.
+/// The library's own hook for messages can't replace this class: it misses all messages that are sent without a queue,
+/// such as the end of the session.
 /// </remarks>
 internal static unsafe partial class WindowsMessages
 {
@@ -28,8 +29,13 @@ internal static unsafe partial class WindowsMessages
         originalProcedure = SetWindowLongPtr(handle, WindowProcedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage);
     }
 
-    /// <summary>Allows all other programs to bring their windows to the foreground, such as an instance of this program that is already running.</summary>
-    /// <remarks>By default, Windows only lets the program that was started last bring its window to the foreground.</remarks>
+    /// <summary>
+    /// Allows all other programs to bring their windows to the foreground, such as an instance of this program that is
+    /// already running.
+    /// </summary>
+    /// <remarks>
+    /// By default, Windows only lets the program that was started last bring its window to the foreground.
+    /// </remarks>
     public static void AllowOthersToForeground() => AllowSetForegroundWindow(AnyProcess);
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvStdcall)])]
@@ -40,7 +46,9 @@ internal static unsafe partial class WindowsMessages
         return CallWindowProc(originalProcedure, handle, message, wParam, lParam);
     }
 
-    /// <summary>Cancels a touch that the system takes over, for example because it belongs to a swipe with three fingers.</summary>
+    /// <summary>
+    /// Cancels a touch that the system takes over, for example because it belongs to a swipe with three fingers.
+    /// </summary>
     /// <remarks>The library only reports that the finger was lifted, which the game would take for a tap.</remarks>
     /// <param name="position">In pixels, from the upper left corner of the screen.</param>
     private static void CancelTouch(Vector2 position)

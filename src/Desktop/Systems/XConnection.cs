@@ -3,7 +3,10 @@ using System.Runtime.InteropServices;
 
 namespace Desktop;
 
-/// <summary>Notices when the connection to the X server is lost, for example because the user's session has ended, and keeps the program running after other errors.</summary>
+/// <summary>
+/// Notices when the connection to the X server is lost, for example because the user's session has ended, and keeps the
+/// program running after other errors.
+/// </summary>
 internal static unsafe partial class XConnection
 {
     [StructLayout(LayoutKind.Sequential)]
@@ -22,8 +25,8 @@ internal static unsafe partial class XConnection
     }
 
     /// <summary>
-    /// By default, the library would end the program. But errors can be harmless: for example, the window manager may remove the frame of the window while the
-    /// program asks for its position.
+    /// By default, the library would end the program. But errors can be harmless: for example, the window manager may
+    /// remove the frame of the window while the program asks for its position.
     /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int OnError(nint display, Error* error)

@@ -2,8 +2,8 @@ namespace Engine;
 
 /// <summary>Animates the object and its children with the clips of a <see cref="Engine.Controller"/>.</summary>
 /// <remarks>
-/// The controller chooses the clips by its parameters, which code can set. A change of a parameter takes effect when the animators are evaluated: once per
-/// frame, after the Update callbacks.
+/// The controller chooses the clips by its parameters, which code can set. A change of a parameter takes effect when
+/// the animators are evaluated: once per frame, after the Update callbacks.
 /// </remarks>
 public sealed class Animator : Component
 {
@@ -23,7 +23,8 @@ public sealed class Animator : Component
 
     static Animator() => Statics.Resetting += all.Clear;
 
-    /// <summary>Returns the hash of a state or parameter name. Content stores hashes, so the algorithm must never change.</summary>
+    /// <summary>Returns the hash of a state or parameter name.</summary>
+    /// <remarks>Content stores hashes, so the algorithm must never change.</remarks>
     public static int Hash(string? name)
     {
         uint hash = 2166136261;
@@ -44,7 +45,8 @@ public sealed class Animator : Component
         }
     }
 
-    /// <summary>Keeps the current state while the object is inactive. Otherwise the controller restarts each time the object is activated.</summary>
+    /// <summary>Keeps the current state while the object is inactive.</summary>
+    /// <remarks>Otherwise the controller restarts each time the object is activated.</remarks>
     [Authored] public bool KeepStateOnDisable { get; set; }
 
     /// <summary>Multiplies the speed of all animations and transitions.</summary>
@@ -63,7 +65,8 @@ public sealed class Animator : Component
     public float GetFloat(int hash) => CurrentPlan?.Find(hash) is >= 0 and var index ? Values[index] : 0;
     public float GetFloat(string name) => GetFloat(Find(name));
 
-    /// <summary>Sets a trigger, which stays set until a transition consumes it. Also resumes the animator after <see cref="Stop"/>.</summary>
+    /// <summary>Sets a trigger, which stays set until a transition consumes it.</summary>
+    /// <remarks>Also resumes the animator after <see cref="Stop"/>.</remarks>
     public void SetTrigger(int hash)
     {
         if (Set(hash, 1)) isStopped = false;
@@ -73,8 +76,8 @@ public sealed class Animator : Component
     public void ResetTrigger(string name) => Set(Find(name), 0);
 
     /// <summary>
-    /// Returns the hash of a parameter name. If there is no such parameter, logs a warning once, because the methods that take a hash ignore unknown hashes
-    /// silently.
+    /// Returns the hash of a parameter name. If there is no such parameter, logs a warning once, because the methods
+    /// that take a hash ignore unknown hashes silently.
     /// </summary>
     private int Find(string name)
     {
@@ -101,7 +104,8 @@ public sealed class Animator : Component
         mustWritePose = true;
     }
 
-    /// <summary>Returns the current state of a layer. During a transition, that is the old state, and <see cref="Next"/> returns the new one.</summary>
+    /// <summary>Returns the current state of a layer.</summary>
+    /// <remarks>During a transition, that is the old state, and <see cref="Next"/> returns the new one.</remarks>
     public StateInfo Current(int layer) => Layer(layer)?.Current ?? default;
     public StateInfo Next(int layer) => Layer(layer)?.Next ?? default;
     public bool InTransition(int layer) => Layer(layer) is { IsInTransition: true };
@@ -139,7 +143,8 @@ public sealed class Animator : Component
     /// <summary>Freezes the pose until a trigger is set or a state is played.</summary>
     public void Stop() => isStopped = true;
 
-    /// <summary>Restarts with the initial state, and looks up again which objects the clips move. Parameters keep their values.</summary>
+    /// <summary>Restarts with the initial state, and looks up again which objects the clips move.</summary>
+    /// <remarks>Parameters keep their values.</remarks>
     public void Rebind()
     {
         ScheduleRestart();
@@ -148,14 +153,17 @@ public sealed class Animator : Component
         pose?.Refresh();
     }
 
-    /// <summary>Schedules a restart and drops the states requested so far. States requested from now on are played after the restart.</summary>
+    /// <summary>Schedules a restart and drops the states requested so far.</summary>
+    /// <remarks>States requested from now on are played after the restart.</remarks>
     private void ScheduleRestart()
     {
         mustRestart = true;
         foreach (var layer in layers) layer.RequestState(null);
     }
 
-    /// <summary>Returns the behaviours of this type from all states, in the order of the layers and their states.</summary>
+    /// <summary>
+    /// Returns the behaviours of this type from all states, in the order of the layers and their states.
+    /// </summary>
     public T[] Behaviours<T>()
     {
         var found = new List<T>();
@@ -167,9 +175,13 @@ public sealed class Animator : Component
     // ---- For the layers ----
 
     internal float[] Values { get; private set; } = [];
-    /// <summary>A version number. When it changes, clips may have been replaced, so the layers look up their clips again.</summary>
+    /// <summary>A version number.</summary>
+    /// <remarks>When it changes, clips may have been replaced, so the layers look up their clips again.</remarks>
     internal int ClipsVersion { get; private set; }
-    /// <summary>Horizontal speed in metres per second, divided by the object's scale: a body of half the size needs twice as many steps.</summary>
+    /// <summary>
+    /// Horizontal speed in metres per second, divided by the object's scale: a body of half the size needs twice as
+    /// many steps.
+    /// </summary>
     internal float GroundSpeed { get; private set; }
 
     /// <summary>Resets a trigger at the end of this evaluation. Until then the other layers still see it.</summary>
@@ -184,7 +196,8 @@ public sealed class Animator : Component
     }
 
     /// <summary>
-    /// Clips of the animated model itself, which fit its bones. The clips of the controller may come from a model whose bones have other lengths.
+    /// Clips of the animated model itself, which fit its bones. The clips of the controller may come from a model whose
+    /// bones have other lengths.
     /// </summary>
     private Clip[] OwnClips => Object.AllInChildren<Model>(inactive: true).FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
 
@@ -201,8 +214,8 @@ public sealed class Animator : Component
     }
 
     /// <summary>
-    /// Switches to the layers and states of the current controller. If these are the same as before, for example because only clips were replaced, playback
-    /// continues.
+    /// Switches to the layers and states of the current controller. If these are the same as before, for example
+    /// because only clips were replaced, playback continues.
     /// </summary>
     private void ApplyController()
     {
@@ -259,7 +272,8 @@ public sealed class Animator : Component
         var root = Transform;
         MeasureGroundSpeed();
 
-        // State behaviours may destroy this animator or change its controller. IsStillValid detects this, so that the rest of the evaluation is skipped.
+        // State behaviours may destroy this animator or change its controller. IsStillValid detects this, so that the
+        // rest of the evaluation is skipped.
         var evaluated = layers;
         bool moves = mustWritePose;
         isEvaluating = true;

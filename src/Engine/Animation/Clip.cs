@@ -16,7 +16,8 @@ public sealed class Clip : Asset
     /// <summary>Sorted by time.</summary>
     [Authored] public ClipEvent[] Events { get; set => field = [.. value.OrderBy(static e => e.Time)]; } = [];
 
-    /// <summary>Adds a method call to the clip. Objects that are already playing the clip call the method, too.</summary>
+    /// <summary>Adds a method call to the clip.</summary>
+    /// <remarks>Objects that are already playing the clip call the method, too.</remarks>
     public void AddEvent(string method, float time, object? argument = null) =>
         Events = [.. Events, new ClipEvent { Method = method, Time = time, Argument = argument }];
 
@@ -27,9 +28,16 @@ public sealed class Clip : Asset
         if (!Array.Exists(Events, static e => e.Method == "OnAnimationClipEnd")) AddEvent("OnAnimationClipEnd", Length);
     }
 
-    /// <summary>Adds the events between two playback times to the list <paramref name="due"/>, in playback order.</summary>
-    /// <remarks>Times are measured in clip lengths: 1.5 is the middle of the second loop. The events of a looping clip are added once for each loop.</remarks>
-    /// <param name="isBegin">Playback has just started, so an event exactly at <paramref name="from"/> is included.</param>
+    /// <summary>
+    /// Adds the events between two playback times to the list <paramref name="due"/>, in playback order.
+    /// </summary>
+    /// <remarks>
+    /// Times are measured in clip lengths: 1.5 is the middle of the second loop. The events of a looping clip are added
+    /// once for each loop.
+    /// </remarks>
+    /// <param name="isBegin">
+    /// Playback has just started, so an event exactly at <paramref name="from"/> is included.
+    /// </param>
     internal void CollectEvents(double from, double to, bool loops, bool isBegin, bool isBackward, List<ClipEvent> due)
     {
         if (Events.Length == 0) return;
@@ -43,7 +51,9 @@ public sealed class Clip : Asset
             }
     }
 
-    /// <summary>The copy shares its tracks with the original, but events that are added to one of them do not affect the other.</summary>
+    /// <summary>
+    /// The copy shares its tracks with the original, but events that are added to one of them do not affect the other.
+    /// </summary>
     protected internal override Asset MakeCopy() => new Clip { Name = Name, Length = Length, FrameRate = FrameRate, Loops = Loops, Tracks = Tracks, Events = Events };
 
     /// <summary>Finds a clip by its file, or by a model and the name of a clip in it: "Models/Tansy:Walk".</summary>
@@ -55,7 +65,8 @@ public sealed class Clip : Asset
     }
 }
 
-/// <summary>A method call at a certain time of a clip. The method is looked up by name: on the animated object first, then on its parents.</summary>
+/// <summary>A method call at a certain time of a clip.</summary>
+/// <remarks>The method is looked up by name: on the animated object first, then on its parents.</remarks>
 public sealed class ClipEvent
 {
     [Authored] public string Method { get; set; } = "";
@@ -79,7 +90,8 @@ public sealed class ClipTrack
     [Authored] public string Path { get; private set; } = "";
 
     /// <summary>
-    /// What to animate: "position", "rotation", "scale", "active", "alpha", "color", "sprite", or a field of a component, such as "LineRenderer.StartWidth".
+    /// What to animate: "position", "rotation", "scale", "active", "alpha", "color", "sprite", or a field of a
+    /// component, such as "LineRenderer.StartWidth".
     /// </summary>
     /// <remarks>A field of a component can be animated if it is a number, a bool, a vector or a colour.</remarks>
     [Authored] public string Property { get; private set; } = "position";
@@ -93,10 +105,12 @@ public sealed class ClipTrack
     /// <summary>Easing from each key to the next.</summary>
     [Authored] public Ease Ease { get; private set; }
 
-    /// <summary>Each key is a list: its time in seconds, then its value. Rotations are in degrees, sprites are indices into <see cref="Sprites"/>.</summary>
+    /// <summary>Each key is a list: its time in seconds, then its value.</summary>
+    /// <remarks>Rotations are in degrees, sprites are indices into <see cref="Sprites"/>.</remarks>
     [Authored] private float[][] keys { get; set => field = [.. value.OrderBy(static key => key.FirstOrDefault())]; } = [];
 
-    /// <summary>The sprites to choose from if this track animates the property "sprite". Each key contains an index into this list.</summary>
+    /// <summary>The sprites to choose from if this track animates the property "sprite".</summary>
+    /// <remarks>Each key contains an index into this list.</remarks>
     [Authored] public Sprite[] Sprites { get; private set; } = [];
 
     public float[] Times => times ??= keys.Length == 0 ? [0] : Array.ConvertAll(keys, static key => key.FirstOrDefault());
@@ -128,7 +142,8 @@ public sealed class ClipTrack
         if (IsSmooth) return Spline(key, time);
         float fraction = Ease.At((time - keyTimes[key]) / (keyTimes[key + 1] - keyTimes[key]));
         if (!IsRotation) return keyValues[key] + (keyValues[key + 1] - keyValues[key]) * fraction;
-        // Neighbouring rotations are usually so close that linear interpolation is as good as a slerp. Only keys written by hand are further apart.
+        // Neighbouring rotations are usually so close that linear interpolation is as good as a slerp. Only keys
+        // written by hand are further apart.
         float dot = Vector4.Dot(keyValues[key], keyValues[key + 1]);
         if (dot > 0.95f) return Vector4.Normalize(keyValues[key] + (keyValues[key + 1] - keyValues[key]) * fraction);
         return Quaternion.Slerp(keyValues[key].AsQuaternion(), keyValues[key + 1].AsQuaternion(), fraction).AsVector4();

@@ -1,7 +1,10 @@
 namespace Engine;
 
 /// <summary>Plays one clip at a time, without a controller.</summary>
-/// <remarks>Looping clips play until they are stopped. Others end in their last pose. Playback is paused while the component is disabled.</remarks>
+/// <remarks>
+/// Looping clips play until they are stopped. Others end in their last pose. Playback is paused while the component is
+/// disabled.
+/// </remarks>
 public sealed class ClipPlayer : Component
 {
     private static readonly CallList<ClipPlayer> all = new(static player => player.Evaluate());
@@ -14,14 +17,20 @@ public sealed class ClipPlayer : Component
 
     static ClipPlayer() => Statics.Resetting += all.Clear;
 
-    /// <summary>The animation clips to play. If empty, this component plays the clips of the model on the same object or on one of its descendants.</summary>
+    /// <summary>
+    /// The animation clips to play. If empty, this component plays the clips of the model on the same object or on one
+    /// of its descendants.
+    /// </summary>
     [Authored] private Clip[] clips { get; set; } = [];
 
-    /// <summary>Name of the clip that starts when the component is enabled, unless another one is still playing. Empty for none.</summary>
+    /// <summary>
+    /// Name of the clip that starts when the component is enabled, unless another one is still playing. Empty for none.
+    /// </summary>
     [Authored] public string Automatic { get; set; } = "";
 
     /// <summary>
-    /// The position in seconds at which the automatically played clip begins. Give identical objects different positions, so that they do not move in unison.
+    /// The position in seconds at which the automatically played clip begins. Give identical objects different
+    /// positions, so that they do not move in unison.
     /// </summary>
     [Authored] public float AutomaticTime { get; set; }
 
@@ -41,7 +50,10 @@ public sealed class ClipPlayer : Component
         state.Begin();
     }
 
-    /// <summary>Plays a clip, unless it is already playing. For buttons: if every tap of a child who drums on them started the clip again, it would flash.</summary>
+    /// <summary>
+    /// Plays a clip, unless it is already playing. For buttons: if every tap of a child who drums on them started the
+    /// clip again, it would flash.
+    /// </summary>
     public void PlayToEnd(string name)
     {
         if (playing is null || !ReferenceEquals(playing, State(name))) Play(name);
@@ -52,7 +64,8 @@ public sealed class ClipPlayer : Component
 
     public void Stop() => playing = null;
 
-    /// <summary>Returns the playback state of a clip, even if the clip has not been played yet. Null if there is no clip of that name.</summary>
+    /// <summary>Returns the playback state of a clip, even if the clip has not been played yet.</summary>
+    /// <remarks>Null if there is no clip of that name.</remarks>
     public PlayState? State(string name)
     {
         if (states.TryGetValue(name, out var state)) return state;
@@ -97,7 +110,8 @@ public sealed class ClipPlayer : Component
 }
 
 /// <summary>
-/// Playback state of one clip of a <see cref="ClipPlayer"/>. Changes of the speed and the time also have an effect while the clip is playing.
+/// Playback state of one clip of a <see cref="ClipPlayer"/>. Changes of the speed and the time also have an effect
+/// while the clip is playing.
 /// </summary>
 public sealed class PlayState(Clip clip)
 {
@@ -133,5 +147,6 @@ public sealed class PlayState(Clip clip)
     }
 }
 
-/// <summary>What happens at the end of a clip. Not used by the engine itself, but by components outside the engine that control an animator.</summary>
+/// <summary>What happens at the end of a clip.</summary>
+/// <remarks>Not used by the engine itself, but by components outside the engine that control an animator.</remarks>
 public enum WrapMode { Default = 0, Once = 1, Loop = 2, PingPong = 4, ClampForever = 8 }

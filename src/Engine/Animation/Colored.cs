@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>Reads and writes the colour of an object, whichever component holds it: a canvas group, a graphic, a sprite, a text or a renderer.</summary>
+/// <summary>
+/// Reads and writes the colour of an object, whichever component holds it: a canvas group, a graphic, a sprite, a text
+/// or a renderer.
+/// </summary>
 internal sealed class Colored(Component carrier)
 {
     public Component Carrier => carrier;

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Plays a <see cref="SequenceAsset"/> on objects of a scene. Runs after the animators, so its values override theirs.</summary>
+/// <summary>Plays a <see cref="SequenceAsset"/> on objects of a scene.</summary>
+/// <remarks>Runs after the animators, so its values override theirs.</remarks>
 public sealed class Director : Component
 {
     private static readonly CallList<Director> all = new(static director => director.Evaluate());
@@ -15,18 +16,26 @@ public sealed class Director : Component
     static Director() => Statics.Resetting += all.Clear;
 
     [Authored] public SequenceAsset? Asset { get; set; }
-    /// <summary>The object that each track of the sequence controls. The keys are the names from <see cref="SequenceTrack.Stream"/>.</summary>
+    /// <summary>The object that each track of the sequence controls.</summary>
+    /// <remarks>The keys are the names from <see cref="SequenceTrack.Stream"/>.</remarks>
     [Authored] private Dictionary<string, EngineObject> bindings { get; set; } = [];
 
     public bool IsPlaying { get; private set; }
 
-    /// <summary>Raised once for each playback: at its end, when it is stopped, or when the object is deactivated.</summary>
+    /// <summary>
+    /// Raised once for each playback: at its end, when it is stopped, or when the object is deactivated.
+    /// </summary>
     public event Action<Director>? Stopped;
 
-    /// <summary>The tracks of the sequence. Stream is the name of a track, and Source is the track itself, which can be passed to <see cref="Bind"/>.</summary>
+    /// <summary>
+    /// The tracks of the sequence. Stream is the name of a track, and Source is the track itself, which can be passed
+    /// to <see cref="Bind"/>.
+    /// </summary>
     public IEnumerable<(string Stream, object Source)> Outputs => (Asset?.Tracks ?? []).Select(static track => (track.Stream, (object)track));
 
-    /// <param name="target">The object that the track controls, or one of its components. If null, the track has no effect.</param>
+    /// <param name="target">
+    /// The object that the track controls, or one of its components. If null, the track has no effect.
+    /// </param>
     public void Bind(object source, object? target)
     {
         if (source is SequenceTrack track) bound[track] = target;
@@ -71,7 +80,8 @@ public sealed class Director : Component
         float length = Asset.Length;
         foreach (var player in players) player.Apply(Math.Min(time, length));
 
-        // Each call may stop or restart the sequence, or destroy this component. The loop condition checks this before the next call.
+        // Each call may stop or restart the sequence, or destroy this component. The loop condition checks this before
+        // the next call.
         for (var sequence = played; IsPlaying && ReferenceEquals(sequence, played) && nextCall < calls.Count && calls[nextCall].Call.Time <= time;)
         {
             var (call, track) = calls[nextCall++];

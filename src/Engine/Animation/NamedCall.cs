@@ -3,7 +3,8 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>Calls methods by their name, for the events of clips and sequences. The argument is a number, a string or null.</summary>
+/// <summary>Calls methods by their name, for the events of clips and sequences.</summary>
+/// <remarks>The argument is a number, a string or null.</remarks>
 internal static class NamedCall
 {
     private readonly record struct Key(Type Type, string Method, Type? Argument);
@@ -11,7 +12,10 @@ internal static class NamedCall
 
     private static readonly ConcurrentDictionary<Key, Match?> cache = new();
 
-    /// <summary>Runs the events of clips. Each event calls a method of the animated object, or of the nearest parent that has the method.</summary>
+    /// <summary>
+    /// Runs the events of clips. Each event calls a method of the animated object, or of the nearest parent that has
+    /// the method.
+    /// </summary>
     public static void RunAll(Transform animated, List<ClipEvent> due)
     {
         // A method may destroy or deactivate the animated object. The remaining events are then skipped.

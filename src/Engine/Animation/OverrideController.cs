@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Plays another controller with some of its clips replaced. The clip to replace is given as an object or by its name.</summary>
+/// <summary>Plays another controller with some of its clips replaced.</summary>
+/// <remarks>The clip to replace is given as an object or by its name.</remarks>
 public sealed class OverrideController : Controller
 {
     private readonly Dictionary<Clip, Clip> replacements = [];
@@ -34,14 +35,17 @@ public sealed class OverrideController : Controller
     /// <summary>Number of clips in the base controller. Each of them can be replaced.</summary>
     public int Count => Base?.Clips.Length ?? 0;
 
-    /// <summary>The clips of the base controller and their replacements, so that all of them can be found by name.</summary>
+    /// <summary>
+    /// The clips of the base controller and their replacements, so that all of them can be found by name.
+    /// </summary>
     public override Clip[] Clips
     {
         get => replacements.Count == 0 ? Base?.Clips ?? [] : [.. Base?.Clips ?? [], .. replacements.Values.Distinct()];
         set => throw new NotSupportedException("An override controller has the clips of its base. Replace them one by one instead.");
     }
 
-    /// <summary>The clip that is played instead of <paramref name="clip"/>, or null if it was not replaced. Setting null ends the replacement.</summary>
+    /// <summary>The clip that is played instead of <paramref name="clip"/>, or null if it was not replaced.</summary>
+    /// <remarks>Setting null ends the replacement.</remarks>
     public Clip? this[Clip clip]
     {
         get => replacements.GetValueOrDefault(clip);
@@ -53,7 +57,8 @@ public sealed class OverrideController : Controller
         }
     }
 
-    /// <summary>The replacement of the clip that has this name in the <see cref="Base"/> controller. Unknown names are ignored.</summary>
+    /// <summary>The replacement of the clip that has this name in the <see cref="Base"/> controller.</summary>
+    /// <remarks>Unknown names are ignored.</remarks>
     public Clip? this[string baseClip]
     {
         get => Find(baseClip) is { } clip ? this[clip] : null;

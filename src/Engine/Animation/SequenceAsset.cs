@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>A timeline of animations and method calls. A <see cref="Director"/> binds the stream of each track to an object of its scene.</summary>
+/// <summary>A timeline of animations and method calls.</summary>
+/// <remarks>A <see cref="Director"/> binds the stream of each track to an object of its scene.</remarks>
 /// <example>
 /// A sequence is written as a settings file:
 /// <code>
@@ -19,17 +20,28 @@ public sealed class SequenceAsset : Asset
 
 public sealed class SequenceTrack
 {
-    /// <summary>Name of the track, by which a <see cref="Director"/> finds the object that the track controls.</summary>
+    /// <summary>
+    /// Name of the track, by which a <see cref="Director"/> finds the object that the track controls.
+    /// </summary>
     [Authored] public string Stream { get; private set; } = "";
-    /// <summary>Method calls at certain times, on the component or object that is bound to <see cref="Stream"/>.</summary>
-    /// <remarks>If an object is bound, or a component without this method, the call goes to the first component of the object that has the method.</remarks>
+    /// <summary>
+    /// Method calls at certain times, on the component or object that is bound to <see cref="Stream"/>.
+    /// </summary>
+    /// <remarks>
+    /// If an object is bound, or a component without this method, the call goes to the first component of the object
+    /// that has the method.
+    /// </remarks>
     [Authored] public ClipEvent[] Calls { get; private set; } = [];
-    /// <summary>The periods in which the object is active: start and end in seconds. At other times it is inactive.</summary>
+    /// <summary>
+    /// The periods in which the object is active: start and end in seconds. At other times it is inactive.
+    /// </summary>
     /// <remarks>If this list is empty, the sequence neither activates nor deactivates the object.</remarks>
     [Authored] public Vector2[] Active { get; private set; } = [];
-    /// <summary>Keyframes for the object or its children. Their times are measured from the start of the sequence.</summary>
+    /// <summary>Keyframes for the object or its children.</summary>
+    /// <remarks>Their times are measured from the start of the sequence.</remarks>
     [Authored] public ClipTrack[] Keys { get; private set; } = [];
-    /// <summary>Clips to play on the object, for example those of a model. After its end, each clip holds its last pose until the next one starts.</summary>
+    /// <summary>Clips to play on the object, for example those of a model.</summary>
+    /// <remarks>After its end, each clip holds its last pose until the next one starts.</remarks>
     [Authored] public SequenceClip[] Clips { get; private set; } = [];
 
     internal float End => new[]
@@ -56,6 +68,7 @@ public sealed class SequenceClip
 {
     /// <summary>Seconds from the start of the sequence.</summary>
     [Authored] public float At { get; private set; }
-    /// <summary>The clip that starts at the time <see cref="At"/>. Null ends the previous clip, so that the object's animator takes effect again.</summary>
+    /// <summary>The clip that starts at the time <see cref="At"/>.</summary>
+    /// <remarks>Null ends the previous clip, so that the object's animator takes effect again.</remarks>
     [Authored] public Clip? Clip { get; private set; }
 }

@@ -4,8 +4,8 @@ namespace Engine;
 
 /// <summary>Refers to an asset by its GUID, and loads the asset when it is needed.</summary>
 /// <remarks>
-/// Content files contain the path or the GUID of the asset. To accept only one type of asset, derive a class from this one. It needs a constructor without
-/// parameters.
+/// Content files contain the path or the GUID of the asset. To accept only one type of asset, derive a class from this
+/// one. It needs a constructor without parameters.
 /// </remarks>
 [Serializable]
 public class AssetReference : ICopyable
@@ -15,11 +15,13 @@ public class AssetReference : ICopyable
     public AssetReference() { }
     public AssetReference(string? guid) => AssetGUID = guid;
 
-    /// <summary>Creates a reference to the asset with a key or path. Throws a <see cref="FormatException"/> if there is no such asset.</summary>
+    /// <summary>Creates a reference to the asset with a key or path.</summary>
+    /// <remarks>Throws a <see cref="FormatException"/> if there is no such asset.</remarks>
     public static AssetReference To(string key) => Of(typeof(AssetReference), GuidOf(key));
 
     /// <summary>
-    /// 32 hexadecimal digits, made from the path of the asset. If the file is moved, an entry in the catalogue can map the old GUID to the new path.
+    /// 32 hexadecimal digits, made from the path of the asset. If the file is moved, an entry in the catalogue can map
+    /// the old GUID to the new path.
     /// </summary>
     public string? AssetGUID { get; private set; }
 
@@ -36,7 +38,8 @@ public class AssetReference : ICopyable
         HasLiveHandle && asset is Handle<SceneInstance> held ? held : Hold(Content.LoadScene(this, mode, activate, priority));
 
     /// <summary>
-    /// Copies a template. The template's position is relative to the parent, or a world position if <paramref name="inParentSpace"/> is false.
+    /// Copies a template. The template's position is relative to the parent, or a world position if
+    /// <paramref name="inParentSpace"/> is false.
     /// </summary>
     public Handle<SceneObject> Instantiate(Transform? parent = null, bool inParentSpace = true) => Content.Instantiate(this, parent, inParentSpace);
 
@@ -68,7 +71,10 @@ public class AssetReference : ICopyable
         return made;
     }
 
-    /// <summary>Returns a reference to the same asset, but without the handle of the original: the copy loads the asset separately.</summary>
+    /// <summary>
+    /// Returns a reference to the same asset, but without the handle of the original: the copy loads the asset
+    /// separately.
+    /// </summary>
     object ICopyable.MakeCopy(Func<object?, object?> redirect) => Of(GetType(), AssetGUID!);
 
     private Handle<T> Hold<T>(Handle<T> handle) where T : class

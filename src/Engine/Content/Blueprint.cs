@@ -5,11 +5,12 @@ using System.Threading.Tasks;
 namespace Engine;
 
 /// <summary>
-/// Creates the objects that a scene, template or settings file describes. See <c>content/README.md</c> for the format of these files.
+/// Creates the objects that a scene, template or settings file describes. See <c>content/README.md</c> for the format
+/// of these files.
 /// </summary>
 /// <remarks>
-/// All objects are created before their fields are set, so a field can refer to any object in the file. If a part of the file is invalid, the error is
-/// logged and the rest is still created.
+/// All objects are created before their fields are set, so a field can refer to any object in the file. If a part of
+/// the file is invalid, the error is logged and the rest is still created.
 /// </remarks>
 public sealed class Blueprint
 {
@@ -32,7 +33,8 @@ public sealed class Blueprint
     public static Blueprint Read(ContentFile file) => new(file, JsonDocument.Parse(file.ReadBytes(), Options));
 
     /// <summary>
-    /// Reads all files that this one refers to, directly or indirectly, so that the main thread only has to create the objects. Can be called on any thread.
+    /// Reads all files that this one refers to, directly or indirectly, so that the main thread only has to create the
+    /// objects. Can be called on any thread.
     /// </summary>
     internal void ReadDependencies()
     {
@@ -75,12 +77,14 @@ public sealed class Blueprint
             else if (element.ValueKind == JsonValueKind.Array)
                 foreach (var item in element.EnumerateArray()) Search(item, type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault());
             else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
-                // The string can be a path, a clip of a model such as "Models/Tansy:Walk", or all files in a folder, such as "Marks/*".
+                // The string can be a path, a clip of a model such as "Models/Tansy:Walk", or all files in a folder,
+                // such as "Marks/*".
                 foreach (var file in Files.FolderOf(text) is { } folder ? File.Home.Below(folder) : File.Home.At(text.Split(':')[0]))
                     if (Resources.IsUnread(file) && requested.Add(file)) files.Add(file);
         }
 
-        // Returns the type of a field. In the overrides of a nested template, the name "Path/To/Object:Component" stands for a component.
+        // Returns the type of a field. In the overrides of a nested template, the name "Path/To/Object:Component"
+        // stands for a component.
         static Type? TypeOf(string name, Type? within) =>
             name.IndexOf(':') is >= 0 and var colon ? KnownTypes.Find(name[(colon + 1)..], typeof(Component)) : within is null ? null : Members.Of(within).Find(name)?.Type;
     }
@@ -103,7 +107,9 @@ public sealed class Blueprint
         }
     });
 
-    /// <summary>Creates a template: an object with all its children, which is not used in a scene itself, but copied.</summary>
+    /// <summary>
+    /// Creates a template: an object with all its children, which is not used in a scene itself, but copied.
+    /// </summary>
     public SceneObject? MakeTemplate() => WithDependencies(() =>
     {
         if (MakeObject(document.RootElement, null, "") is not { } made) return null;
@@ -163,7 +169,9 @@ public sealed class Blueprint
     // ---- Objects ----
 
     /// <param name="above">Path of the parent in the scene or template, for error messages.</param>
-    /// <param name="template">Path of the template to copy. If null, the path is read from the "template" field of <paramref name="element"/>.</param>
+    /// <param name="template">
+    /// Path of the template to copy. If null, the path is read from the "template" field of <paramref name="element"/>.
+    /// </param>
     private SceneObject? MakeObject(JsonElement element, Transform? parent, string above, string? template = null)
     {
         if (element.ValueKind != JsonValueKind.Object)
@@ -262,7 +270,8 @@ public sealed class Blueprint
             made.Transform.LocalScale = scale.ValueKind == JsonValueKind.Number ? new Vector3(scale.GetSingle()) : Value(scale, Vector3.One, where, "scale");
     }
 
-    /// <summary>Sets the layer of an object. A large model consists of several objects, which all get the same layer.</summary>
+    /// <summary>Sets the layer of an object.</summary>
+    /// <remarks>A large model consists of several objects, which all get the same layer.</remarks>
     private static void SetLayer(SceneObject made, int layer)
     {
         int previous = made.Layer;
@@ -273,7 +282,8 @@ public sealed class Blueprint
     }
 
     /// <summary>
-    /// Changes objects in a nested template. Keys are "Path/To/Object" or "Path/To/Object:Component". An empty path stands for the template's root object.
+    /// Changes objects in a nested template. Keys are "Path/To/Object" or "Path/To/Object:Component". An empty path
+    /// stands for the template's root object.
     /// </summary>
     private void Override(SceneObject made, JsonElement overrides, string where)
     {
@@ -309,7 +319,9 @@ public sealed class Blueprint
     private static bool IsInCode(Type type, string name) =>
         type.GetMember(name, MemberTypes.Field | MemberTypes.Property, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Length > 0;
 
-    /// <param name="owner">The component to which references such as "#./Lamp" are relative. By default the target itself.</param>
+    /// <param name="owner">
+    /// The component to which references such as "#./Lamp" are relative. By default the target itself.
+    /// </param>
     private void Fill(object target, JsonElement fields, string where, string except, object? owner = null)
     {
         var members = Members.Of(target.GetType());
@@ -394,7 +406,8 @@ public sealed class Blueprint
     private void Report(string where, string field, string what) => Log.ErrorOnce($"{File}: {(where.Length == 0 ? "" : where + ": ")}{(field.Length == 0 ? "" : field + ": ")}{what}");
 
     /// <summary>
-    /// Used while a value of a content file is read. Resolves the references in this value, and adds its location in the file to error messages.
+    /// Used while a value of a content file is read. Resolves the references in this value, and adds its location in
+    /// the file to error messages.
     /// </summary>
     internal sealed class Scope(Blueprint blueprint, object? owner, string where, string field)
     {
@@ -417,7 +430,8 @@ public sealed class Blueprint
                 _ when path.StartsWith("./", StringComparison.Ordinal) => own?.Object.Transform.Find(path[2..])?.Object,    // "#./Shelf/Vase": a descendant of the object itself
                 _ => blueprint.FindUnique(path)             // "#Lamp": the only object of this name in the file; "#Lamp/Bulb": a descendant of it
             } ?? throw new FormatException($"there is no \"{path}\" in the file{blueprint.HintAt(path, own?.Object)}");
-            // "#Lamp:Light" names a component. This is necessary if the type of the field does not determine the component.
+            // "#Lamp:Light" names a component. This is necessary if the type of the field does not determine the
+            // component.
             if (colon >= 0)
             {
                 var component = reference[(colon + 1)..];
@@ -428,7 +442,8 @@ public sealed class Blueprint
         }
 
         /// <summary>
-        /// Returns the children of an object, if they have a certain type. If the type is a component, returns the children's components of this type.
+        /// Returns the children of an object, if they have a certain type. If the type is a component, returns the
+        /// children's components of this type.
         /// </summary>
         public IEnumerable<EngineObject> ReferToAll(string parent, Type type) =>
             ((SceneObject)Refer(parent, typeof(SceneObject))).Transform.Children.Select(child => Resources.ConvertTo(child.Object, type)).OfType<EngineObject>();
@@ -447,7 +462,8 @@ public sealed class Blueprint
     }
 
     /// <summary>
-    /// Returns a hint for an error message about a path that does not exist: the most similar path, or else the path of an object with the same name.
+    /// Returns a hint for an error message about a path that does not exist: the most similar path, or else the path of
+    /// an object with the same name.
     /// </summary>
     private string HintAt(string path, SceneObject? own)
     {

@@ -6,11 +6,13 @@ namespace Engine;
 
 /// <summary>A package of content files, which are downloaded, opened and closed together.</summary>
 /// <remarks>
-/// Assets are found by their path or by their file name alone. The file extension can be left out, and upper and lower case make no difference.
+/// Assets are found by their path or by their file name alone. The file extension can be left out, and upper and lower
+/// case make no difference.
 /// </remarks>
 public sealed class Bundle
 {
-    // A bundle file begins with a header: signature, format number, two constant version strings, and the length of the whole file. A zip archive follows.
+    // A bundle file begins with a header: signature, format number, two constant version strings, and the length of the
+    // whole file. A zip archive follows.
     private const int HeaderLength = 34, Format = 6;
     private const int MaxFileLength = 256 << 20;
     private static readonly List<Bundle> loaded = [];
@@ -56,8 +58,11 @@ public sealed class Bundle
 
     // ---- Open ----
 
-    /// <summary>Opens a bundle, or shares the one that is already open. If there is no valid bundle, an error is logged and null returned.</summary>
-    /// <param name="offset">Position in the file where the bundle begins, in bytes. Not 0 if the bundle is embedded in another file.</param>
+    /// <summary>Opens a bundle, or shares the one that is already open.</summary>
+    /// <remarks>If there is no valid bundle, an error is logged and null returned.</remarks>
+    /// <param name="offset">
+    /// Position in the file where the bundle begins, in bytes. Not 0 if the bundle is embedded in another file.
+    /// </param>
     public static Bundle? Load(string file, ulong offset = 0)
     {
         try
@@ -84,7 +89,8 @@ public sealed class Bundle
         return request;
     }
 
-    /// <summary>Registers another use of the bundle. The bundle stays open until <see cref="Unload"/> has been called once for each use.</summary>
+    /// <summary>Registers another use of the bundle.</summary>
+    /// <remarks>The bundle stays open until <see cref="Unload"/> has been called once for each use.</remarks>
     public Bundle Share()
     {
         userCount++;
@@ -121,7 +127,8 @@ public sealed class Bundle
 
     public object? Load(string asset, Type type) => Resources.Load(FindFiles(asset), type);
 
-    /// <summary>Loads an asset in a later frame. Its parts, such as the clips of a model, are always included.</summary>
+    /// <summary>Loads an asset in a later frame.</summary>
+    /// <remarks>Its parts, such as the clips of a model, are always included.</remarks>
     public AssetRequest LoadWithSubAssets(string asset, Type type)
     {
         var request = new AssetRequest();
@@ -129,7 +136,8 @@ public sealed class Bundle
         return request;
     }
 
-    /// <summary>Returns the files with the name of the asset, whatever folder they are in. A file with exactly the requested path is the first one.</summary>
+    /// <summary>Returns the files with the name of the asset, whatever folder they are in.</summary>
+    /// <remarks>A file with exactly the requested path is the first one.</remarks>
     private IEnumerable<ContentFile> FindFiles(string asset)
     {
         var path = asset.Trim('/');
@@ -138,24 +146,34 @@ public sealed class Bundle
         return files[Path.GetFileName(path)].OrderByDescending(file => file.Path == path);
     }
 
-    /// <summary>Returns the files with exactly this path. Can be called on any thread, like <see cref="Below"/>.</summary>
+    /// <summary>Returns the files with exactly this path.</summary>
+    /// <remarks>Can be called on any thread, like <see cref="Below"/>.</remarks>
     internal IReadOnlyList<ContentFile> At(string path) => [.. files[Path.GetFileName(path)].Where(file => file.Path == path.Trim('/'))];
 
     internal IEnumerable<ContentFile> Below(string folder) => Files.Below(folder, files.SelectMany(static files => files));
 
     /// <summary>
-    /// Searches all open bundles for files with this path. If the path is also that of a folder, returns all files in the folder and its subfolders, too.
+    /// Searches all open bundles for files with this path. If the path is also that of a folder, returns all files in
+    /// the folder and its subfolders, too.
     /// </summary>
     public static IEnumerable<ContentFile> InAll(string path) => loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
 
-    /// <summary>Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the same in each session.</summary>
-    /// <remarks>An asset with the same path in the app's own content has a different GUID from the asset in this bundle.</remarks>
-    /// <param name="key">The path of the asset in this bundle, or the GUID that an asset with this path would have in the app's own content.</param>
+    /// <summary>
+    /// Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the
+    /// same in each session.
+    /// </summary>
+    /// <remarks>
+    /// An asset with the same path in the app's own content has a different GUID from the asset in this bundle.
+    /// </remarks>
+    /// <param name="key">
+    /// The path of the asset in this bundle, or the GUID that an asset with this path would have in the app's own
+    /// content.
+    /// </param>
     internal string? GuidOf(string key) => guidsByAppGuid.GetValueOrDefault(Guid.TryParseExact(key, "N", out _) ? key : Catalogue.MakeGuid(key.Trim('/')));
 
     /// <summary>
-    /// Finds an asset in the open bundles by the GUID that <see cref="GuidOf"/> has returned for it. Returns an empty list if the bundle of the asset is not
-    /// open.
+    /// Finds an asset in the open bundles by the GUID that <see cref="GuidOf"/> has returned for it. Returns an empty
+    /// list if the bundle of the asset is not open.
     /// </summary>
     internal static IReadOnlyList<Location> Find(string guid) =>
         loaded.Find(bundle => bundle.pathsByGuid.ContainsKey(guid)) is { } owner ? [new Location(guid, owner.pathsByGuid[guid]) { Home = owner.Home }] : [];
@@ -164,7 +182,8 @@ public sealed class Bundle
 
     /// <summary>Ends one use of the bundle, and closes the bundle if this was the last one.</summary>
     /// <param name="objects">
-    /// If true, closing the bundle also destroys the assets that were loaded from it. If any user of the bundle passes false, these assets are kept.
+    /// If true, closing the bundle also destroys the assets that were loaded from it. If any user of the bundle passes
+    /// false, these assets are kept.
     /// </param>
     public void Unload(bool objects)
     {
@@ -229,8 +248,8 @@ public sealed class Bundle
 public interface IFromBundle
 {
     /// <summary>
-    /// The bundle that contains the component, or null. Set when the component is created. Mark the property as [Authored] where you implement it, because
-    /// otherwise copies of the component lose this value.
+    /// The bundle that contains the component, or null. Set when the component is created. Mark the property as
+    /// [Authored] where you implement it, because otherwise copies of the component lose this value.
     /// </summary>
     Bundle? SourceBundle { set; }
 }
@@ -247,7 +266,8 @@ public sealed class BundleRequest : Operation
     }
 }
 
-/// <summary>A request to load an asset from a bundle. Also completes if there is no such asset: <see cref="Asset"/> is then null.</summary>
+/// <summary>A request to load an asset from a bundle.</summary>
+/// <remarks>Also completes if there is no such asset: <see cref="Asset"/> is then null.</remarks>
 public sealed class AssetRequest : Operation
 {
     public object? Asset { get; private set; }

@@ -4,23 +4,29 @@ using System.Text.Json;
 
 namespace Engine;
 
-/// <summary>The location of an asset: either a content path, or the name of an asset in a bundle that has to be fetched first.</summary>
-/// <param name="PrimaryKey">The key by which the asset was found. For the location of a bundle, this is the bundle's file name.</param>
+/// <summary>
+/// The location of an asset: either a content path, or the name of an asset in a bundle that has to be fetched first.
+/// </summary>
+/// <param name="PrimaryKey">
+/// The key by which the asset was found. For the location of a bundle, this is the bundle's file name.
+/// </param>
 /// <param name="InternalId">
-/// For an asset in the app's content: its content path. For an asset in a <paramref name="Bundle"/>: its name in the bundle. For a bundle itself: the path of
-/// its file.
+/// For an asset in the app's content: its content path. For an asset in a <paramref name="Bundle"/>: its name in the
+/// bundle. For a bundle itself: the path of its file.
 /// </param>
 /// <param name="Provider">For a bundle: the name of the provider that fetches it.</param>
 public sealed record Location(string PrimaryKey, string InternalId, Location? Bundle = null, string Provider = "")
 {
-    /// <summary>Finds the file for <see cref="InternalId"/>, either in an open bundle or in the content of the app.</summary>
+    /// <summary>
+    /// Finds the file for <see cref="InternalId"/>, either in an open bundle or in the content of the app.
+    /// </summary>
     internal ContentResolver Home { get; init; } = ContentResolver.App;
 }
 
 /// <summary>Maps keys to assets. Merged from the files "Catalogue.json" in all content folders.</summary>
 /// <remarks>
-/// A catalogue can also map a key to a list of assets. Such a key is called a label, and several content folders can add assets to it. Assets without an entry
-/// are found by their path, or by the GUID that is made from the path.
+/// A catalogue can also map a key to a list of assets. Such a key is called a label, and several content folders can
+/// add assets to it. Assets without an entry are found by their path, or by the GUID that is made from the path.
 /// </remarks>
 /// <example><code>
 /// {"Audio/VO/Hello": "Sounds/Hello", "9f0c...": "Models/Moved", "Hats": ["Models/Cap", "Models/Crown"],
@@ -44,7 +50,9 @@ internal static class Catalogue
         return extension.Length > 0 && Files.At(key[..^extension.Length]).Any(file => file.Kind.Equals(extension, StringComparison.OrdinalIgnoreCase)) ? [new Location(key, key[..^extension.Length].Trim('/'))] : [];
     }
 
-    /// <summary>Returns the GUID of a path: the one in the catalogue, or else the one that is made from the path.</summary>
+    /// <summary>
+    /// Returns the GUID of a path: the one in the catalogue, or else the one that is made from the path.
+    /// </summary>
     public static string GuidOf(string path)
     {
         foreach (var (key, locations) in Entries)

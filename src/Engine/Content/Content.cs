@@ -2,8 +2,13 @@ using System.Runtime.CompilerServices;
 
 namespace Engine;
 
-/// <summary>Loads content by its key: a name in the catalogue, a path, a GUID or an <see cref="AssetReference"/>.</summary>
-/// <remarks>Each load returns a handle, which keeps the result loaded. Releasing the handle unloads a scene, and destroys the copy of a template.</remarks>
+/// <summary>
+/// Loads content by its key: a name in the catalogue, a path, a GUID or an <see cref="AssetReference"/>.
+/// </summary>
+/// <remarks>
+/// Each load returns a handle, which keeps the result loaded. Releasing the handle unloads a scene, and destroys the
+/// copy of a template.
+/// </remarks>
 public static class Content
 {
     private static ConditionalWeakTable<SceneObject, Handle> instances = [];
@@ -30,7 +35,8 @@ public static class Content
     }
 
     /// <summary>
-    /// Registers a provider that fetches bundles. The catalogue refers to the provider by the given name. Bundles without a provider are opened directly.
+    /// Registers a provider that fetches bundles. The catalogue refers to the provider by the given name. Bundles
+    /// without a provider are opened directly.
     /// </summary>
     public static void RegisterProvider(string name, IBundleProvider provider) => OpenBundle.Register(name, provider);
 
@@ -41,7 +47,8 @@ public static class Content
 
     public static Handle<T> Load<T>(object key) where T : class => Find(key) is { } location ? Load<T>(location) : Unknown<T>(key);
 
-    /// <summary>Returns the locations for a key or a label. For an unknown key, the handle succeeds with null as its result.</summary>
+    /// <summary>Returns the locations for a key or a label.</summary>
+    /// <remarks>For an unknown key, the handle succeeds with null as its result.</remarks>
     public static Handle<List<Location>> Locations(object keyOrLabel)
     {
         var found = Catalogue.Find(TextOf(keyOrLabel));
@@ -88,7 +95,9 @@ public static class Content
 
     // ---- Copies ----
 
-    /// <param name="inParentSpace">If true, the position of the template is relative to the parent, otherwise it is a world position.</param>
+    /// <param name="inParentSpace">
+    /// If true, the position of the template is relative to the parent, otherwise it is a world position.
+    /// </param>
     public static Handle<SceneObject> Instantiate(object key, Transform? parent = null, bool inParentSpace = true) =>
         Instantiate(key, parent, template => Objects.Copy(template, parent, keepWorld: !inParentSpace));
 
@@ -131,7 +140,8 @@ public static class Content
         }
     }
 
-    /// <summary>Destroys a copy that was created by <c>Instantiate</c>. Does nothing for other objects, or if the copy was already released.</summary>
+    /// <summary>Destroys a copy that was created by <c>Instantiate</c>.</summary>
+    /// <remarks>Does nothing for other objects, or if the copy was already released.</remarks>
     public static void ReleaseInstance(SceneObject? instance)
     {
         if (instance is not null && instances.TryGetValue(instance, out var handle)) handle.Release();
@@ -139,7 +149,9 @@ public static class Content
 
     // ---- Scenes ----
 
-    /// <param name="activate">If false, the scene is only read, and waits for <see cref="SceneInstance.Activate"/>.</param>
+    /// <param name="activate">
+    /// If false, the scene is only read, and waits for <see cref="SceneInstance.Activate"/>.
+    /// </param>
     /// <param name="priority">Waiting files with a higher priority are read first.</param>
     public static Handle<SceneInstance> LoadScene(object key, LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0)
     {
@@ -160,7 +172,8 @@ public static class Content
     }
 
     /// <summary>
-    /// Unloads a scene. The returned handle completes in a later frame. Immediately before that, the handle with which the scene was loaded is released.
+    /// Unloads a scene. The returned handle completes in a later frame. Immediately before that, the handle with which
+    /// the scene was loaded is released.
     /// </summary>
     public static Handle<SceneInstance> UnloadScene(SceneInstance instance)
     {

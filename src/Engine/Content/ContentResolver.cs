@@ -1,15 +1,18 @@
 namespace Engine;
 
 /// <summary>
-/// Finds the files to which a content file refers by path: first in the bundle that contains the content file, then in the content of the app.
+/// Finds the files to which a content file refers by path: first in the bundle that contains the content file, then in
+/// the content of the app.
 /// </summary>
-/// <remarks>A component that was created from a content file also uses the resolver of this file when it loads more files later.</remarks>
+/// <remarks>
+/// A component that was created from a content file also uses the resolver of this file when it loads more files later.
+/// </remarks>
 public sealed class ContentResolver
 {
     private readonly Bundle? bundle;
     /// <summary>
-    /// Missing paths that were already compared with all existing paths, to log the most similar one. The comparison is slow, and some missing paths are
-    /// requested repeatedly.
+    /// Missing paths that were already compared with all existing paths, to log the most similar one. The comparison is
+    /// slow, and some missing paths are requested repeatedly.
     /// </summary>
     private readonly HashSet<string> missing = [];
 
@@ -22,7 +25,8 @@ public sealed class ContentResolver
 
     // ---- Load ----
 
-    /// <summary>Loads an asset, or returns null if it is missing. If the type is a component, loads a template that has such a component.</summary>
+    /// <summary>Loads an asset, or returns null if it is missing.</summary>
+    /// <remarks>If the type is a component, loads a template that has such a component.</remarks>
     public T? Load<T>(string path) where T : class
     {
         if (Load(path, typeof(T)) is T found) return found;
@@ -34,27 +38,32 @@ public sealed class ContentResolver
 
     public object? Load(string path, Type type) => Resources.Load(Nearest(path, type), type);
 
-    /// <summary>Reads the file on another thread. The request completes in a later frame, or immediately if the asset is already loaded.</summary>
+    /// <summary>Reads the file on another thread.</summary>
+    /// <remarks>The request completes in a later frame, or immediately if the asset is already loaded.</remarks>
     public ResourceRequest LoadAsync(string path, Type type) => Resources.LoadAsync(Nearest(path, type), type);
 
     /// <summary>
-    /// Returns whether a missing asset of this type causes no visible error. For example, a component without its image or its voiceover settings just does
-    /// nothing.
+    /// Returns whether a missing asset of this type causes no visible error. For example, a component without its image
+    /// or its voiceover settings just does nothing.
     /// </summary>
     private static bool FailsSilently(Type type) => type == typeof(Sprite) || type == typeof(Texture) || type.IsSubclassOf(typeof(SettingsAsset));
 
     // ---- Find ----
 
-    /// <summary>Returns all files with this path, whatever their type: first those in the bundle, then those of the app. Can be called on any thread.</summary>
+    /// <summary>
+    /// Returns all files with this path, whatever their type: first those in the bundle, then those of the app. Can be
+    /// called on any thread.
+    /// </summary>
     public IReadOnlyList<ContentFile> At(string path) => bundle is null ? Files.At(path) : [.. bundle.At(path), .. Files.At(path)];
 
-    /// <summary>Returns the files in a folder and its subfolders, ordered by path. Can be called on any thread.</summary>
+    /// <summary>Returns the files in a folder and its subfolders, ordered by path.</summary>
+    /// <remarks>Can be called on any thread.</remarks>
     public IEnumerable<ContentFile> Below(string folder) =>
         bundle is null ? Files.Below(folder) : bundle.Below(folder).Concat(Files.Below(folder)).OrderBy(static file => file.Path, StringComparer.Ordinal);
 
     /// <summary>
-    /// Returns the bundle's files with this path if one of them can be loaded as the type. Otherwise, returns the app's files with this path. Can be called on
-    /// any thread.
+    /// Returns the bundle's files with this path if one of them can be loaded as the type. Otherwise, returns the app's
+    /// files with this path. Can be called on any thread.
     /// </summary>
     private IReadOnlyList<ContentFile> Nearest(string path, Type type) =>
         bundle?.At(path) is { } neighbours && neighbours.Any(file => Resources.Fits(file, type) || DerivedAsset.For(type) is { } derived && Resources.Fits(file, derived.Source)) ? neighbours : Files.At(path);
@@ -69,14 +78,17 @@ public sealed class ContentResolver
 
     /// <summary>Converts a key from a file in this bundle to a key that <see cref="Content"/> can find.</summary>
     /// <remarks>
-    /// If the key is that of an asset in the bundle, returns the GUID of this asset, because only the app's own assets can be found by their path. Returns any
-    /// other key unchanged.
+    /// If the key is that of an asset in the bundle, returns the GUID of this asset, because only the app's own assets
+    /// can be found by their path. Returns any other key unchanged.
     /// </remarks>
     public string KeyOf(string key) => bundle?.GuidOf(key) ?? key;
 
     // ---- Hints for error messages ----
 
-    /// <summary>Warns of templates and settings whose names lack ".template" or ".asset" before the ".json", so that they are loaded as plain text.</summary>
+    /// <summary>
+    /// Warns of templates and settings whose names lack ".template" or ".asset" before the ".json", so that they are
+    /// loaded as plain text.
+    /// </summary>
     internal void WarnAboutMisnamed(IEnumerable<ContentFile> files, Type type)
     {
         if (type != typeof(SceneObject) && !type.IsSubclassOf(typeof(Component)) && !type.IsSubclassOf(typeof(SettingsAsset))) return;
@@ -84,7 +96,8 @@ public sealed class ContentResolver
             if (file.Kind == ".json" && !At(file.Path).Any(other => Resources.Fits(other, type))) Log.WarnOnce($"there is no {type.Name} \"{file.Path}\"{Hint(file.Path)}");
     }
 
-    /// <summary>Logs a missing path if a similar one exists. Thousands of paths are compared, so this runs on another thread.</summary>
+    /// <summary>Logs a missing path if a similar one exists.</summary>
+    /// <remarks>Thousands of paths are compared, so this runs on another thread.</remarks>
     private void WarnIfMisspelt(string path, Type type) => FrameLoop.Work(() => Hint(path), hint =>
     {
         if (hint.Length > 0) Log.WarnOnce($"there is no {type.Name} \"{path}\"{hint}");
@@ -100,8 +113,13 @@ public sealed class ContentResolver
         _ => Spelling.Hint(path.Trim('/'), Below(folder).Select(static file => file.Path))
     };
 
-    /// <summary>Returns a hint for an error message about an empty folder: another folder with a similar name.</summary>
-    /// <remarks>Returns an empty string if no other folder has a similar name. The folder may then be empty on purpose, until files are added.</remarks>
+    /// <summary>
+    /// Returns a hint for an error message about an empty folder: another folder with a similar name.
+    /// </summary>
+    /// <remarks>
+    /// Returns an empty string if no other folder has a similar name. The folder may then be empty on purpose, until
+    /// files are added.
+    /// </remarks>
     internal string HintOfFolder(string folder)
     {
         int slash = folder.LastIndexOf('/');

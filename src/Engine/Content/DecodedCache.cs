@@ -3,14 +3,15 @@ using System.Collections.Concurrent;
 namespace Engine;
 
 /// <summary>
-/// Keeps decoded models and textures in memory. Only tests use this: they start the same game again and again, and would spend half of their time on decoding
-/// the same files.
+/// Keeps decoded models and textures in memory. Only tests use this: they start the same game again and again, and
+/// would spend half of their time on decoding the same files.
 /// </summary>
 public static class DecodedCache
 {
     private static readonly ConcurrentDictionary<(string, DateTime, long), object> cache = [];
 
-    /// <summary>Setting this to false also clears the cache. Tests that measure the memory of the game do this.</summary>
+    /// <summary>Setting this to false also clears the cache.</summary>
+    /// <remarks>Tests that measure the memory of the game do this.</remarks>
     public static bool IsEnabled
     {
         get;
@@ -21,7 +22,8 @@ public static class DecodedCache
         }
     }
 
-    /// <summary>Decodes a file or uses the cached data. Returns a copy, which the caller can change. Null and exceptions are not cached.</summary>
+    /// <summary>Decodes a file or uses the cached data.</summary>
+    /// <remarks>Returns a copy, which the caller can change. Null and exceptions are not cached.</remarks>
     internal static T? From<T>(ContentFile file, Func<byte[], T?> decode, Func<T, T> copy) where T : class
     {
         if (!IsEnabled || file.Packed is not null) return decode(file.ReadBytes());

@@ -3,7 +3,8 @@ using System.Runtime.CompilerServices;
 namespace Engine;
 
 /// <summary>
-/// Creates assets of one type from those of another, for example a sprite from a whole texture. Used if there is no file of the requested type.
+/// Creates assets of one type from those of another, for example a sprite from a whole texture. Used if there is no
+/// file of the requested type.
 /// </summary>
 internal sealed class DerivedAsset(Type source, Func<EngineObject, EngineObject> make)
 {
@@ -15,7 +16,9 @@ internal sealed class DerivedAsset(Type source, Func<EngineObject, EngineObject>
 
     private readonly ConditionalWeakTable<EngineObject, EngineObject> derivedAssets = [];   // maps each original asset to the one asset that was derived from it
 
-    /// <summary>The type of the original assets: <see cref="Texture"/>, for example, if sprites are created from textures.</summary>
+    /// <summary>
+    /// The type of the original assets: <see cref="Texture"/>, for example, if sprites are created from textures.
+    /// </summary>
     public Type Source => source;
 
     public static DerivedAsset? For(Type wanted) => all.GetValueOrDefault(wanted);

@@ -1,10 +1,12 @@
 namespace Engine;
 
 /// <summary>
-/// A content file. Code and other files refer to it by its path, without the content folder and without the file extension.
+/// A content file. Code and other files refer to it by its path, without the content folder and without the file
+/// extension.
 /// </summary>
 /// <param name="Kind">
-/// The file extension, such as ".png" or ".scene.json", which decides what is created from the file. Empty for an asset that code creates.
+/// The file extension, such as ".png" or ".scene.json", which decides what is created from the file. Empty for an asset
+/// that code creates.
 /// </param>
 public sealed record ContentFile(string Path, string Kind, string FullName)
 {
@@ -34,14 +36,18 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     }
 }
 
-/// <summary>All files in the content folders: the subfolders of "content", and the folders that the app shares with other apps.</summary>
+/// <summary>
+/// All files in the content folders: the subfolders of "content", and the folders that the app shares with other apps.
+/// </summary>
 /// <remarks>
-/// The content folders are merged, so the path of "content/beach/Models/Hut.glb" is "Models/Hut". Files outside of these folders can't be loaded, whatever path
-/// is requested.
+/// The content folders are merged, so the path of "content/beach/Models/Hut.glb" is "Models/Hut". Files outside of
+/// these folders can't be loaded, whatever path is requested.
 /// </remarks>
 public static class Files
 {
-    /// <summary>The build adds this prefix to the names of shared content folders when it copies them into a packaged program.</summary>
+    /// <summary>
+    /// The build adds this prefix to the names of shared content folders when it copies them into a packaged program.
+    /// </summary>
     internal const string PackedFolderPrefix = "+framework.";
 
     private static readonly string[] doubleExtensions = [".scene.json", ".template.json", ".asset.json"];
@@ -62,7 +68,8 @@ public static class Files
         }
     }
 
-    /// <summary>Content folders of the framework. Empty in a packaged program, which has copies of these folders among its own content folders.</summary>
+    /// <summary>Content folders of the framework.</summary>
+    /// <remarks>Empty in a packaged program, which has copies of these folders among its own content folders.</remarks>
     public static IReadOnlyList<string> SharedFolders
     {
         get;
@@ -74,17 +81,22 @@ public static class Files
     } = (AppContext.GetData(nameof(SharedFolders)) as string)?.Split(Path.PathSeparator) ?? [];
 
     /// <summary>
-    /// The number of content files in the packaged program that players install. Null if the program was not packaged, but is running where it was built.
+    /// The number of content files in the packaged program that players install. Null if the program was not packaged,
+    /// but is running where it was built.
     /// </summary>
     private static int? Packed => AppContext.GetData("PackedFiles") is string count ? int.Parse(count) : null;
 
-    /// <summary>True in a packaged program. Its log contains no hints on how to correct the content, since players cannot do that.</summary>
+    /// <summary>True in a packaged program.</summary>
+    /// <remarks>Its log contains no hints on how to correct the content, since players cannot do that.</remarks>
     internal static bool ArePacked => Packed is not null;
 
-    /// <summary>False if content files are missing or incomplete, because only a part of the package was unpacked or copied.</summary>
+    /// <summary>
+    /// False if content files are missing or incomplete, because only a part of the package was unpacked or copied.
+    /// </summary>
     public static bool AreWhole => All.Count - added.Count >= (Packed ?? 1);
 
-    /// <summary>Returns the paths of the content files that are missing or incomplete in a packaged program. Empty if the list of these files is missing, too.</summary>
+    /// <summary>Returns the paths of the content files that are missing or incomplete in a packaged program.</summary>
+    /// <remarks>Empty if the list of these files is missing, too.</remarks>
     public static IEnumerable<string> FindMissing() => (ReadPackingList() ?? []).Keys.Except(All.Select(static file => PathInRoot(file.FullName)));
 
     static Files() => Statics.Resetting += () =>
@@ -124,7 +136,8 @@ public static class Files
     }
 
     /// <summary>
-    /// Returns the files in a folder that does not have to be a content folder of this app, for example to pack them into a <see cref="Bundle"/>.
+    /// Returns the files in a folder that does not have to be a content folder of this app, for example to pack them
+    /// into a <see cref="Bundle"/>.
     /// </summary>
     public static IEnumerable<ContentFile> In(string folder) => In(folder, Directory.GetFiles(folder, "*", SearchOption.AllDirectories));
 
@@ -140,7 +153,8 @@ public static class Files
     }
 
     /// <summary>
-    /// Returns "Marks" for the text "Marks/*", which stands for all files in the folder "Marks". Returns null for a text that does not end in "/*".
+    /// Returns "Marks" for the text "Marks/*", which stands for all files in the folder "Marks". Returns null for a
+    /// text that does not end in "/*".
     /// </summary>
     internal static string? FolderOf(string? text) => text is [.. var folder, '/', '*'] ? folder : null;
 
@@ -148,7 +162,10 @@ public static class Files
     /// <param name="folder">Searches for similar names only in this folder; empty for all.</param>
     public static string Hint(string path, string folder = "") => ContentResolver.App.Hint(path, folder);
 
-    /// <summary>Splits a file name into its path and its extension, which is converted to lower case. ".scene.json" counts as one extension.</summary>
+    /// <summary>
+    /// Splits a file name into its path and its extension, which is converted to lower case. ".scene.json" counts as
+    /// one extension.
+    /// </summary>
     internal static (string Path, string Kind) Split(string file)
     {
         var extension = Path.GetExtension(file);
@@ -165,12 +182,14 @@ public static class Files
         lock (listing) return byPath ??= List();            // other threads may need the list at the same time
     }
 
-    /// <summary>Lists all files by their path. Files with the same path are in the order of their content folders.</summary>
+    /// <summary>Lists all files by their path.</summary>
+    /// <remarks>Files with the same path are in the order of their content folders.</remarks>
     private static Dictionary<string, ContentFile[]> List()
     {
         var found = new List<ContentFile>(added);
         var packingList = ReadPackingList();
-        // The shared folders come first, because localized texts are read in this order: those of the app must replace those of the framework.
+        // The shared folders come first, because localized texts are read in this order: those of the app must replace
+        // those of the framework.
         foreach (var folder in SharedFolders.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
             found.AddRange(packingList is null ? In(folder) : In(folder, FindPacked(folder, packingList)));
         all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];
@@ -183,17 +202,23 @@ public static class Files
         return paths;
     }
 
-    /// <summary>Returns the files in a folder that are complete and belong to this version of a packaged program.</summary>
+    /// <summary>
+    /// Returns the files in a folder that are complete and belong to this version of a packaged program.
+    /// </summary>
     /// <remarks>Windows returns the sizes together with the names, so this doesn't access each file.</remarks>
     private static string[] FindPacked(string folder, Dictionary<string, long> packingList) =>
         [.. new DirectoryInfo(folder).EnumerateFiles("*", SearchOption.AllDirectories).Where(file => packingList.TryGetValue(PathInRoot(file.FullName), out long size) && HasSize(file, size)).Select(static file => file.FullName)];
 
-    /// <summary>A Windows library can be larger than listed, because the publisher may sign it after packaging, which adds the signature at its end.</summary>
+    /// <summary>
+    /// A Windows library can be larger than listed, because the publisher may sign it after packaging, which adds the
+    /// signature at its end.
+    /// </summary>
     private static bool HasSize(FileInfo file, long size) => file.Length == size || file.Length > size && file.Extension == ".dll";
 
     /// <summary>
-    /// Returns the paths and sizes of the files that belong to this version of a packaged program, or null if the program was not packaged. If players unpack a
-    /// new version over an old one, the content folders still contain files of the old version, which must not be used.
+    /// Returns the paths and sizes of the files that belong to this version of a packaged program, or null if the
+    /// program was not packaged. If players unpack a new version over an old one, the content folders still contain
+    /// files of the old version, which must not be used.
     /// </summary>
     private static Dictionary<string, long>? ReadPackingList()
     {
@@ -207,7 +232,8 @@ public static class Files
 
     private static string PathInRoot(string fullName) => Path.GetRelativePath(Root, fullName).Replace('\\', '/');
 
-    /// <summary>A packaged program has the content next to it. A program that is started where it was built searches the folders above it.</summary>
+    /// <summary>A packaged program has the content next to it.</summary>
+    /// <remarks>A program that is started where it was built searches the folders above it.</remarks>
     private static string FindRoot()
     {
         var program = AppContext.BaseDirectory;

@@ -2,10 +2,14 @@ namespace Engine;
 
 public enum LoadStatus { InProgress, Succeeded, Failed }
 
-/// <summary>A request to load content by its key. After completion, the handle keeps the result loaded until the handle is released.</summary>
+/// <summary>
+/// A request to load content by its key. After completion, the handle keeps the result loaded until the handle is
+/// released.
+/// </summary>
 /// <remarks>
-/// A handle completes on the main thread in a later frame, so that the caller has time to add event handlers. Only <see cref="Handle{T}.WaitForCompletion"/>
-/// completes it earlier. An event handler that is added after completion is called in the next frame.
+/// A handle completes on the main thread in a later frame, so that the caller has time to add event handlers. Only
+/// <see cref="Handle{T}.WaitForCompletion"/> completes it earlier. An event handler that is added after completion is
+/// called in the next frame.
 /// </remarks>
 public abstract class Handle : IWait
 {
@@ -19,7 +23,8 @@ public abstract class Handle : IWait
     bool IWait.KeepsWaiting => IsValid && !IsDone;
 
     /// <summary>
-    /// Releases the loaded content: unloads a scene, destroys the copy of a template, and closes a bundle that nothing else uses. A second call does nothing.
+    /// Releases the loaded content: unloads a scene, destroys the copy of a template, and closes a bundle that nothing
+    /// else uses. A second call does nothing.
     /// </summary>
     public void Release()
     {
@@ -30,7 +35,8 @@ public abstract class Handle : IWait
         Forget();
     }
 
-    /// <summary>Adds a callback for the release. If the handle was already released, the callback runs immediately.</summary>
+    /// <summary>Adds a callback for the release.</summary>
+    /// <remarks>If the handle was already released, the callback runs immediately.</remarks>
     internal void OnReleased(Action callback)
     {
         if (IsValid) released += callback;
@@ -49,7 +55,10 @@ public sealed class Handle<T> : Handle where T : class
     /// <summary>Null until the handle has completed, after a failure, and after <see cref="Handle.Release"/>.</summary>
     public T? Result { get; private set; }
 
-    /// <param name="loadNow">Loads the result immediately when <see cref="WaitForCompletion"/> is called. If null, that call waits for another thread.</param>
+    /// <param name="loadNow">
+    /// Loads the result immediately when <see cref="WaitForCompletion"/> is called. If null, that call waits for
+    /// another thread.
+    /// </param>
     internal Handle(Func<T?>? loadNow = null) => this.loadNow = loadNow;
 
     public event Action<Handle<T>>? Completed
@@ -73,7 +82,8 @@ public sealed class Handle<T> : Handle where T : class
         return this;
     }
 
-    /// <summary>Blocks until the result is loaded. The handlers of <see cref="Completed"/> are not called by this method, but in the next frame.</summary>
+    /// <summary>Blocks until the result is loaded.</summary>
+    /// <remarks>The handlers of <see cref="Completed"/> are not called by this method, but in the next frame.</remarks>
     public T? WaitForCompletion()
     {
         if (IsDone || !IsValid) return Result;
@@ -92,7 +102,10 @@ public sealed class Handle<T> : Handle where T : class
     }
 
     /// <summary>Sets the result and calls the handlers.</summary>
-    /// <remarks>Call this method only at the start of a frame. Otherwise a handler might run before the method that started the request has returned.</remarks>
+    /// <remarks>
+    /// Call this method only at the start of a frame. Otherwise a handler might run before the method that started the
+    /// request has returned.
+    /// </remarks>
     internal void Finish(T? result)
     {
         if (IsDone || !IsValid) return;
@@ -140,8 +153,8 @@ public sealed class Handle<T> : Handle where T : class
 public static class InstanceHandles
 {
     /// <summary>
-    /// Calls a method when the new copy of a template is ready, and passes a component of this copy. If the copy has no such component, this is logged like any
-    /// failure.
+    /// Calls a method when the new copy of a template is ready, and passes a component of this copy. If the copy has no
+    /// such component, this is logged like any failure.
     /// </summary>
     public static Handle<SceneObject> WhenLoaded<T>(this Handle<SceneObject> handle, Action<T> callback) where T : class => handle.WhenLoaded(made => callback(made.Need<T>()));
 }

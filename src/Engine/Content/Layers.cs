@@ -3,8 +3,9 @@ using System.Text.Json;
 namespace Engine;
 
 /// <summary>
-/// The names of the 32 layers. Each object is on one layer, so that cameras and raycasts can leave out the objects on some layers. Each content folder can name
-/// some layers in a file "Layers.json": {"Terrain": 8} gives layer 8 the name "Terrain".
+/// The names of the 32 layers. Each object is on one layer, so that cameras and raycasts can leave out the objects on
+/// some layers. Each content folder can name some layers in a file "Layers.json": {"Terrain": 8} gives layer 8 the name
+/// "Terrain".
 /// </summary>
 public static class Layers
 {
@@ -15,7 +16,8 @@ public static class Layers
 
     static Layers() => Statics.Resetting += static () => (names, UIMask) = (null, 1 << UI);
 
-    /// <summary>The layers on which the UI is drawn, in front of the world. Set by the code that creates the camera for the UI.</summary>
+    /// <summary>The layers on which the UI is drawn, in front of the world.</summary>
+    /// <remarks>Set by the code that creates the camera for the UI.</remarks>
     public static LayerMask UIMask { get; set; } = 1 << UI;
 
     /// <summary>Returns -1 for an unknown name.</summary>

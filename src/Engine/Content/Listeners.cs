@@ -2,16 +2,22 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>Implemented by types that are not lists in code, but are written as a list of records in content files, such as <see cref="Listeners"/>.</summary>
+/// <summary>
+/// Implemented by types that are not lists in code, but are written as a list of records in content files, such as
+/// <see cref="Listeners"/>.
+/// </summary>
 internal interface IAuthoredList
 {
     Type ItemType { get; }
     void Take(Array items, Action<string> report);
 }
 
-/// <summary>An event handler from a content file. Calls a method of a component, or sets one of its properties.</summary>
+/// <summary>
+/// An event handler from a content file. Calls a method of a component, or sets one of its properties.
+/// </summary>
 /// <remarks>
-/// The called method receives a fixed value, a fixed object, or the arguments of the event. It can also be a method of a scene object, such as "SetActive".
+/// The called method receives a fixed value, a fixed object, or the arguments of the event. It can also be a method of
+/// a scene object, such as "SetActive".
 /// </remarks>
 [Known]
 public sealed class AuthoredCall
@@ -29,11 +35,12 @@ public sealed class AuthoredCall
         new() { target = (EngineObject?)redirect(target), method = method, argument = argument, @object = (EngineObject?)redirect(@object) };
 
     /// <summary>
-    /// Returns an error message if this call is invalid, or else null. The loader uses this method, so that errors are logged immediately and not when a button
-    /// is pressed.
+    /// Returns an error message if this call is invalid, or else null. The loader uses this method, so that errors are
+    /// logged immediately and not when a button is pressed.
     /// </summary>
     /// <param name="eventTypes">
-    /// The types of the arguments that the event passes. The called method receives these arguments, unless a fixed argument is set for this call.
+    /// The types of the arguments that the event passes. The called method receives these arguments, unless a fixed
+    /// argument is set for this call.
     /// </param>
     internal string? FindError(Type[] eventTypes)
     {
@@ -82,7 +89,8 @@ public sealed class AuthoredCall
         target!.GetType().GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Where(m => m.Name == method || m.Name == "set_" + method);
 
     /// <summary>
-    /// Returns whether a method may accept the arguments of an event. Accepts all reference types, since the actual argument may have a derived type that fits.
+    /// Returns whether a method may accept the arguments of an event. Accepts all reference types, since the actual
+    /// argument may have a derived type that fits.
     /// </summary>
     private static bool MayAccept(MethodInfo called, Type[] eventTypes) => called.GetParameters() is var wanted && wanted.Length <= eventTypes.Length
         && wanted.Zip(eventTypes).All(static pair => pair.First.ParameterType.IsAssignableFrom(pair.Second) || !pair.First.ParameterType.IsValueType && !pair.Second.IsValueType);
@@ -99,8 +107,8 @@ public sealed class AuthoredCall
 
 /// <summary>The handlers of an event: first those from content files, then those that code has added.</summary>
 /// <remarks>
-/// Handlers from code are called in the order in which they were added, and those from a content file in the order of the file. Handlers can be added and
-/// removed while the event is being raised.
+/// Handlers from code are called in the order in which they were added, and those from a content file in the order of
+/// the file. Handlers can be added and removed while the event is being raised.
 /// </remarks>
 public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAction : Delegate
 {
@@ -146,10 +154,14 @@ public sealed class Listeners : ListenerList<Action>
         Guard.Raise(Listeners);
     }
 
-    /// <summary>Calls all handlers. Those that were added by code are called only once, and are removed. Those from content files stay.</summary>
+    /// <summary>
+    /// Calls all handlers. Those that were added by code are called only once, and are removed. Those from content
+    /// files stay.
+    /// </summary>
     public void InvokeOnce()
     {
-        // Remove the handlers before they are called, so that a handler that is added by one of them is kept for the next call.
+        // Remove the handlers before they are called, so that a handler that is added by one of them is kept for the
+        // next call.
         var once = Listeners;
         Clear();
         if (HasAuthored) RunAuthored();

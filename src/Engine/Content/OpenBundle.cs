@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Fetches bundles. An entry of the catalogue can contain the name of the provider that fetches its bundle.</summary>
+/// <summary>Fetches bundles.</summary>
+/// <remarks>An entry of the catalogue can contain the name of the provider that fetches its bundle.</remarks>
 public interface IBundleProvider
 {
     /// <summary>Completes the request, immediately or later.</summary>
@@ -10,18 +11,23 @@ public interface IBundleProvider
     void Release(Location location, object? resource);
 }
 
-/// <summary>A bundle that a provider has fetched. When the bundle is no longer used, this object is passed to <see cref="IBundleProvider.Release"/>.</summary>
+/// <summary>
+/// A bundle that a provider has fetched. When the bundle is no longer used, this object is passed to
+/// <see cref="IBundleProvider.Release"/>.
+/// </summary>
 public interface IBundleResource
 {
     Bundle? GetAssetBundle();
 }
 
-/// <summary>A request to fetch a bundle. The provider has to call <see cref="Complete"/>, even if it could not fetch the bundle.</summary>
+/// <summary>A request to fetch a bundle.</summary>
+/// <remarks>The provider has to call <see cref="Complete"/>, even if it could not fetch the bundle.</remarks>
 public sealed class BundleFetch
 {
     private readonly Action<IBundleResource?, Exception?> complete;
 
-    /// <summary>The location of the bundle. The primary key is the bundle's file name. The internal ID is the path of that file.</summary>
+    /// <summary>The location of the bundle.</summary>
+    /// <remarks>The primary key is the bundle's file name. The internal ID is the path of that file.</remarks>
     public Location Location { get; }
 
     internal BundleFetch(Location location, Action<IBundleResource?, Exception?> complete) => (Location, this.complete) = (location, complete);
@@ -104,7 +110,8 @@ internal sealed class OpenBundle
         if (open.GetValueOrDefault(location) == this) open.Remove(location);
     }
 
-    /// <summary>Opens the file of a bundle directly. Used for bundles whose entries in the catalogue contain no provider.</summary>
+    /// <summary>Opens the file of a bundle directly.</summary>
+    /// <remarks>Used for bundles whose entries in the catalogue contain no provider.</remarks>
     private sealed class FileProvider : IBundleProvider
     {
         private sealed record Opened(Bundle? Bundle) : IBundleResource

@@ -11,8 +11,8 @@ public sealed class TextAsset : Asset
 }
 
 /// <summary>
-/// Loads assets from the app's content by their paths. All callers share one instance. Returns null for a missing asset, and logs a warning if a similar name
-/// exists.
+/// Loads assets from the app's content by their paths. All callers share one instance. Returns null for a missing
+/// asset, and logs a warning if a similar name exists.
 /// </summary>
 public static class Resources
 {
@@ -53,13 +53,17 @@ public static class Resources
     }
 
     /// <summary>
-    /// Adds a type of file. The first function runs on any thread. The second one runs on the main thread, and may return null after logging an error.
+    /// Adds a type of file. The first function runs on any thread. The second one runs on the main thread, and may
+    /// return null after logging an error.
     /// </summary>
     public static void Register<TRead, TMade>(string extension, Func<ContentFile, TRead> read, Func<TRead, ContentFile, TMade?> make)
         where TRead : notnull where TMade : EngineObject =>
         kinds[extension] = new Kind(typeof(TMade), file => read(file), (data, file) => make((TRead)data, file));
 
-    /// <summary>Adds an asset or template (see <see cref="Objects.NewTemplate"/>) that code creates when its path is loaded for the first time.</summary>
+    /// <summary>
+    /// Adds an asset or template (see <see cref="Objects.NewTemplate"/>) that code creates when its path is loaded for
+    /// the first time.
+    /// </summary>
     public static void Build<T>(string path, Func<T> build) where T : EngineObject
     {
         builders[path] = new Kind(typeof(T), static file => file, (_, _) => build());
@@ -70,18 +74,23 @@ public static class Resources
 
     // ---- Load ----
 
-    /// <summary>Loads an asset. If the type is a component, loads a template that contains this component, and returns the component.</summary>
+    /// <summary>
+    /// Loads an asset. If the type is a component, loads a template that contains this component, and returns the
+    /// component.
+    /// </summary>
     public static T? Load<T>(string path) where T : class => ContentResolver.App.Load<T>(path);
     public static object? Load(string path, Type type) => ContentResolver.App.Load(path, type);
 
-    /// <summary>Loads the first file that has the right type. If there is none, derives the asset from a file of another type.</summary>
+    /// <summary>Loads the first file that has the right type.</summary>
+    /// <remarks>If there is none, derives the asset from a file of another type.</remarks>
     internal static object? Load(IEnumerable<ContentFile> files, Type type)
     {
         var found = Find(files, type) is { } file ? ConvertTo(Load(file), type) : null;
         return found is null && DerivedAsset.For(type) is { } derived ? derived.Of(Load(files, derived.Source)) : found;
     }
 
-    /// <summary>Loads all assets of a type in a folder, ordered by path. The path can also be that of a single asset.</summary>
+    /// <summary>Loads all assets of a type in a folder, ordered by path.</summary>
+    /// <remarks>The path can also be that of a single asset.</remarks>
     public static T[] LoadAll<T>(string path) where T : class => [.. LoadAll([.. Files.At(path), .. Files.Below(path)], typeof(T)).Cast<T>()];
 
     private static object[] LoadAll(ContentFile[] files, Type type)
@@ -104,7 +113,8 @@ public static class Resources
         return made;
     }
 
-    /// <summary>Reads the file on another thread. The request completes in a later frame, or immediately if the asset is already loaded.</summary>
+    /// <summary>Reads the file on another thread.</summary>
+    /// <remarks>The request completes in a later frame, or immediately if the asset is already loaded.</remarks>
     public static ResourceRequest LoadAsync(string path, Type type) => ContentResolver.App.LoadAsync(path, type);
 
     internal static ResourceRequest LoadAsync(IEnumerable<ContentFile> files, Type type)
@@ -149,7 +159,10 @@ public static class Resources
 
     // ---- Unload ----
 
-    /// <summary>Removes an asset from the cache, so that the next load reads its file again. Existing references to the asset stay valid.</summary>
+    /// <summary>
+    /// Removes an asset from the cache, so that the next load reads its file again. Existing references to the asset
+    /// stay valid.
+    /// </summary>
     /// <remarks>Assets from a bundle stay loaded until the bundle is closed.</remarks>
     public static void Unload(object asset)
     {
@@ -157,7 +170,10 @@ public static class Resources
             if (file.Bundle is null && ReferenceEquals(entry.Asset, asset)) loaded.TryRemove(file, out _);
     }
 
-    /// <summary>Allows all unused assets to be garbage-collected, except for settings, which keep their state during the whole session.</summary>
+    /// <summary>
+    /// Allows all unused assets to be garbage-collected, except for settings, which keep their state during the whole
+    /// session.
+    /// </summary>
     public static Operation UnloadUnused()
     {
         preloadedScene = null;                               // discards a scene that was read in advance, but has not been opened
@@ -238,7 +254,8 @@ public static class Resources
     internal static bool IsUnderConstruction(EngineObject asset) => underConstruction.ContainsValue(asset);
 
     /// <summary>
-    /// Adds file data that was read on another thread. Assets that are created from these files use it, until <see cref="RemovePreloaded"/> is called.
+    /// Adds file data that was read on another thread. Assets that are created from these files use it, until
+    /// <see cref="RemovePreloaded"/> is called.
     /// </summary>
     internal static void AddPreloaded(IReadOnlyDictionary<ContentFile, object> data)
     {
@@ -263,8 +280,8 @@ public static class Resources
     }
 
     /// <summary>
-    /// Returns the data of a file. All callers share the same data until the asset has been created, so the file is read only once. Can be called on any
-    /// thread.
+    /// Returns the data of a file. All callers share the same data until the asset has been created, so the file is
+    /// read only once. Can be called on any thread.
     /// </summary>
     internal static object ReadOnce(ContentFile file) => readings.GetOrAdd(file, static file => new Reading(file)).Take();
 
@@ -319,7 +336,8 @@ public static class Resources
         else Log.Exception(new InvalidDataException($"{file} cannot be read: {e.Message}; the file is ignored", e));
     }
 
-    /// <summary>Returns the text of an error for a log message. For JSON, this includes the line number as editors count it.</summary>
+    /// <summary>Returns the text of an error for a log message.</summary>
+    /// <remarks>For JSON, this includes the line number as editors count it.</remarks>
     internal static string Reason(Exception e) =>
         e is JsonException { LineNumber: { } line } ? $"line {line + 1}: {e.Message.Split([" Path: ", " LineNumber: "], StringSplitOptions.None)[0].TrimEnd('.')}" : e.Message;
 
@@ -350,7 +368,8 @@ public static class Resources
     private static string NameOf(ContentFile file) => Path.GetFileName(file.Path);
 
     /// <summary>
-    /// Keeps a loaded asset in memory until <see cref="HoldWeakly"/> is called. After that, the asset stays in memory only while something else refers to it.
+    /// Keeps a loaded asset in memory until <see cref="HoldWeakly"/> is called. After that, the asset stays in memory
+    /// only while something else refers to it.
     /// </summary>
     private sealed class Loaded(EngineObject asset)
     {

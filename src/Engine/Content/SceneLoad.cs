@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A request to load a scene. If the scene is not activated automatically, the request waits for <see cref="Activate"/> once the file has been read.
+/// A request to load a scene. If the scene is not activated automatically, the request waits for <see cref="Activate"/>
+/// once the file has been read.
 /// </summary>
 public sealed class SceneLoad : Operation
 {
@@ -9,20 +10,30 @@ public sealed class SceneLoad : Operation
     private Blueprint? blueprint;
     private bool isActivated;
 
-    /// <summary>Raised when the scene has been loaded, when loading has failed, or when the request begins to wait for <see cref="Activate"/>.</summary>
+    /// <summary>
+    /// Raised when the scene has been loaded, when loading has failed, or when the request begins to wait for
+    /// <see cref="Activate"/>.
+    /// </summary>
     internal event Action? Ready;
     internal bool HasFailed { get; private set; }
 
     /// <summary>Becomes true immediately before the objects of the scene are created.</summary>
     public bool HasObjects { get; private set; }
-    /// <summary>If true, this scene becomes the active one, to which new objects are added. True by default for <see cref="LoadMode.Single"/>.</summary>
-    /// <remarks>The scene is already active when its own objects wake, so objects that they create are added to it, too.</remarks>
+    /// <summary>
+    /// If true, this scene becomes the active one, to which new objects are added. True by default for
+    /// <see cref="LoadMode.Single"/>.
+    /// </summary>
+    /// <remarks>
+    /// The scene is already active when its own objects wake, so objects that they create are added to it, too.
+    /// </remarks>
     public bool BecomesActive { get; set; }
     /// <summary>Null until the scene is loaded. Remains null if there is no such scene.</summary>
     public Scene? Scene { get; private set; }
     public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
 
-    /// <param name="isReadNow">If true, the constructor blocks until the file has been read, so that the scene is loaded in the next frame.</param>
+    /// <param name="isReadNow">
+    /// If true, the constructor blocks until the file has been read, so that the scene is loaded in the next frame.
+    /// </param>
     internal SceneLoad(ContentResolver home, string nameOrIndex, LoadMode mode, bool activate, int priority = 0, bool isReadNow = false)
     {
         this.mode = mode;
@@ -79,7 +90,8 @@ public sealed class SceneLoad : Operation
 }
 
 /// <summary>
-/// Finds scene files. The content file "Scenes/Build" lists the scenes of the game, one name per line. The game begins with the first of them.
+/// Finds scene files. The content file "Scenes/Build" lists the scenes of the game, one name per line. The game begins
+/// with the first of them.
 /// </summary>
 internal static class Scenes
 {

@@ -1,9 +1,11 @@
 namespace Engine;
 
-/// <summary>Suggests the right name for a misspelt one. In a packaged program, which players cannot correct, there are no suggestions.</summary>
+/// <summary>Suggests the right name for a misspelt one.</summary>
+/// <remarks>In a packaged program, which players cannot correct, there are no suggestions.</remarks>
 public static class Spelling
 {
-    /// <summary>Returns a text to append to an error message, which suggests the most similar known name. Empty if no known name is similar.</summary>
+    /// <summary>Returns a text to append to an error message, which suggests the most similar known name.</summary>
+    /// <remarks>Empty if no known name is similar.</remarks>
     public static string Hint(string written, IEnumerable<string> known)
     {
         if (Files.ArePacked) return "";
@@ -23,25 +25,33 @@ public static class Spelling
     }
 
     /// <summary>
-    /// Logs names from a content file that have no effect, because the program does not read values with these names. Suggests the names that may have been
-    /// meant.
+    /// Logs names from a content file that have no effect, because the program does not read values with these names.
+    /// Suggests the names that may have been meant.
     /// </summary>
-    /// <param name="where">Describes the file, and the part of it that contains <paramref name="names"/>. The log messages begin with this text.</param>
+    /// <param name="where">
+    /// Describes the file, and the part of it that contains <paramref name="names"/>. The log messages begin with this
+    /// text.
+    /// </param>
     public static void WarnAboutUnread(string where, IEnumerable<string> names, IReadOnlySet<string> read)
     {
         if (Files.ArePacked) return;
         string[] unread = [.. names.Where(name => !read.Contains(name))];
         if (unread.Length == 0) return;
         var hints = Array.ConvertAll(unread, name => Hint(name, read));
-        // A misspelt name can be the reason why other names next to it have no effect. So if there are misspelt names, log only those.
+        // A misspelt name can be the reason why other names next to it have no effect. So if there are misspelt names,
+        // log only those.
         bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);
         var known = read.Count is > 0 and < 7 ? $"; known names: {string.Join(", ", read)}" : "";
         for (int i = 0; i < unread.Length; i++)
             if (hints[i].Length > 0 == isMisspelt) Log.WarnOnce($"{where}: \"{unread[i]}\" has no effect{(isMisspelt ? hints[i] : known)}");
     }
 
-    /// <summary>Returns the index at which two names begin to differ, after the folders and words that they have in common.</summary>
-    /// <remarks>Names are only compared from this index on. Otherwise "Pairs_Cat" would be similar to "Pairs_Cow", for example.</remarks>
+    /// <summary>
+    /// Returns the index at which two names begin to differ, after the folders and words that they have in common.
+    /// </summary>
+    /// <remarks>
+    /// Names are only compared from this index on. Otherwise "Pairs_Cat" would be similar to "Pairs_Cow", for example.
+    /// </remarks>
     private static int StartOfDifference(string written, string name) => written.AsSpan(0, written.AsSpan().CommonPrefixLength(name)).LastIndexOfAny('/', '_') + 1;
 
     /// <summary>Returns whether the names have different numbers: "Level3" is not a misspelt "Level2".</summary>
@@ -67,7 +77,8 @@ public static class Spelling
                 if (i > 1 && j > 1 && IsSame(i, j - 1) && IsSame(i - 1, j)) row[j] = Math.Min(row[j], lastButOne[j - 2] + 1);
                 smallest = Math.Min(smallest, row[j]);
             }
-            // From here on, the names differ in more letters than allowed. Ending here saves most of the time, since thousands of names are compared.
+            // From here on, the names differ in more letters than allowed. Ending here saves most of the time, since
+            // thousands of names are compared.
             if (smallest > maxDistance && previousSmallest > maxDistance) return int.MaxValue;
             previousSmallest = smallest;
             var spare = lastButOne;

@@ -4,7 +4,8 @@ using System.Text.Json;
 
 namespace Engine;
 
-/// <summary>Converts JSON to the types of authored fields. If a value does not fit, a <see cref="FormatException"/> says what was expected.</summary>
+/// <summary>Converts JSON to the types of authored fields.</summary>
+/// <remarks>If a value does not fit, a <see cref="FormatException"/> says what was expected.</remarks>
 public static class Values
 {
     private static readonly Dictionary<Type, Func<string, object?>> fromText = new()
@@ -26,14 +27,17 @@ public static class Values
 
     private static readonly HashSet<Type> initialized = [];
 
-    /// <summary>Adds a type whose values are strings in content files. The static constructor of the type calls this method.</summary>
+    /// <summary>Adds a type whose values are strings in content files.</summary>
+    /// <remarks>The static constructor of the type calls this method.</remarks>
     public static void Register<T>(Func<string, T> read) => fromText[typeof(T)] = text => read(text);
 
-    /// <summary>Adds a type and all types that are derived from it. In content files, their values are written as strings.</summary>
+    /// <summary>Adds a type and all types that are derived from it.</summary>
+    /// <remarks>In content files, their values are written as strings.</remarks>
     public static void Register<T>(Func<string, Type, T> read) => baseTypesFromText[typeof(T)] = (text, type) => read(text, type);
 
     /// <param name="previous">
-    /// The value that the field has had so far. If the file contains only some fields of a record, the others are taken from this value.
+    /// The value that the field has had so far. If the file contains only some fields of a record, the others are taken
+    /// from this value.
     /// </param>
     internal static object? Read(JsonElement value, Type type, Blueprint.Scope scope, object? previous = null)
     {
@@ -79,7 +83,8 @@ public static class Values
     }
 
     /// <summary>
-    /// Returns the method that converts a string from a content file to this type. Returns null if values of this type are not written as strings.
+    /// Returns the method that converts a string from a content file to this type. Returns null if values of this type
+    /// are not written as strings.
     /// </summary>
     internal static Func<string, object?>? Converter(Type type)
     {
@@ -108,8 +113,8 @@ public static class Values
     };
 
     /// <summary>
-    /// Types of the engine whose values can be written as a list in content files, such as [1, 2, 3] for a vector. The texts describe the expected value in
-    /// error messages.
+    /// Types of the engine whose values can be written as a list in content files, such as [1, 2, 3] for a vector. The
+    /// texts describe the expected value in error messages.
     /// </summary>
     private static readonly Dictionary<Type, string> shapes = new()
     {
@@ -183,9 +188,12 @@ public static class Values
     }
 
     /// <summary>
-    /// Returns the items for a list entry that ends in "/*": "#Shelf/*" stands for all children of an object, "Marks/*" for all files in a folder.
+    /// Returns the items for a list entry that ends in "/*": "#Shelf/*" stands for all children of an object, "Marks/*"
+    /// for all files in a folder.
     /// </summary>
-    /// <param name="parent">The list entry without its "/*": "#Shelf" for the entry "#Shelf/*", or "Marks" for "Marks/*".</param>
+    /// <param name="parent">
+    /// The list entry without its "/*": "#Shelf" for the entry "#Shelf/*", or "Marks" for "Marks/*".
+    /// </param>
     private static object[] All(string parent, Type type, Blueprint.Scope scope) =>
         parent.StartsWith('#') ? [.. scope.ReferToAll(parent, type)]
         : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(parent, typeof(object)).Select(path => AssetReference.Read(scope.Home.KeyOf(path), type))]
@@ -221,8 +229,8 @@ public static class Values
     }
 
     /// <summary>
-    /// Returns whether all values of a struct are still zero. Such a struct has never been set, so its zeros must not replace the default values of a new
-    /// instance.
+    /// Returns whether all values of a struct are still zero. Such a struct has never been set, so its zeros must not
+    /// replace the default values of a new instance.
     /// </summary>
     private static bool IsBlank(object record) => record is ValueType && record.Equals(RuntimeHelpers.GetUninitializedObject(record.GetType()));
 
@@ -231,7 +239,8 @@ public static class Values
     private static Type[] Generic(Type type, Type definition) =>
         type.GetInterfaces().First(i => i.IsGenericType && i.GetGenericTypeDefinition() == definition).GetGenericArguments();
 
-    /// <summary>Returns a chequered pattern for a missing image, which shows authors where to add the image. Throws an exception for all other types.</summary>
+    /// <summary>Returns a chequered pattern for a missing image, which shows authors where to add the image.</summary>
+    /// <remarks>Throws an exception for all other types.</remarks>
     private static object Missing(string path, Type type, Blueprint.Scope scope)
     {
         var missing = $"there is no {type.Name} \"{path}\"{scope.Home.Hint(path)}";

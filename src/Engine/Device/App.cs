@@ -5,11 +5,15 @@ using System.Text;
 namespace Engine;
 
 /// <summary>
-/// A platform. The game uses the modules and folders for the platform that <see cref="App.Platform"/> reports, even if it runs on another one.
+/// A platform. The game uses the modules and folders for the platform that <see cref="App.Platform"/> reports, even if
+/// it runs on another one.
 /// </summary>
 public enum Platform { Android, Ios, Linux, Mac, Windows }
 
-/// <summary>The kind of network connection. Carrier stands for mobile data, which is not detected: every connection is reported as LocalNetwork.</summary>
+/// <summary>
+/// The kind of network connection. Carrier stands for mobile data, which is not detected: every connection is reported
+/// as LocalNetwork.
+/// </summary>
 public enum Reachability { None, Carrier, LocalNetwork }
 
 /// <summary>The running program: its identity, its folders, and its lifecycle from start to quit.</summary>
@@ -27,7 +31,8 @@ public static class App
 
     /// <summary>The assembly whose project file contains the product name, version and identifier of the app.</summary>
     /// <remarks>
-    /// By default, this is the program that was started. Tests are started by another program, so they set this property before it is read for the first time.
+    /// By default, this is the program that was started. Tests are started by another program, so they set this
+    /// property before it is read for the first time.
     /// </remarks>
     public static Assembly Program { get; set; } = Assembly.GetEntryAssembly()!;
 
@@ -36,16 +41,21 @@ public static class App
     /// <summary>The ID of the app for the publisher's servers and for the app stores.</summary>
     public static string Identifier => field ??= Program.GetCustomAttributes<AssemblyMetadataAttribute>().FirstOrDefault(static data => data.Key == nameof(Identifier))?.Value
         ?? throw new InvalidOperationException($"The project file of {Program.GetName().Name} has no <Identifier>.");
-    /// <summary>Android even on a desktop computer, because the modules, folders and help texts of the game are those for Android.</summary>
+    /// <summary>
+    /// Android even on a desktop computer, because the modules, folders and help texts of the game are those for
+    /// Android.
+    /// </summary>
     public static Platform Platform => Platform.Android;
     /// <summary>
-    /// True if an editor for content runs the game. There is no such editor, so this is always false, and <see cref="IsPlaying"/> is always true.
+    /// True if an editor for content runs the game. There is no such editor, so this is always false, and
+    /// <see cref="IsPlaying"/> is always true.
     /// </summary>
     public static bool IsEditor => false;
     public static bool IsPlaying => true;
 
     /// <summary>
-    /// A random ID that is created at the first start and never changes. Saved games are signed with it, so it has a file of its own, with a backup.
+    /// A random ID that is created at the first start and never changes. Saved games are signed with it, so it has a
+    /// file of its own, with a backup.
     /// </summary>
     public static string DeviceId
     {
@@ -66,7 +76,8 @@ public static class App
         }
     }
 
-    /// <summary>Saves the device ID, or throws an exception if the ID cannot be saved. Data that is signed with a lost ID can never be read again.</summary>
+    /// <summary>Saves the device ID, or throws an exception if the ID cannot be saved.</summary>
+    /// <remarks>Data that is signed with a lost ID can never be read again.</remarks>
     public static void KeepDeviceId()
     {
         var id = Encoding.UTF8.GetBytes(DeviceId);
@@ -76,8 +87,9 @@ public static class App
     }
 
     /// <summary>
-    /// True if the player's data was deleted or replaced while the program is running, for example by a second instance that was started after the deletion. Saving
-    /// would then mix the data of both. Also true if the folder was missing at the start, and now contains another game.
+    /// True if the player's data was deleted or replaced while the program is running, for example by a second instance
+    /// that was started after the deletion. Saving would then mix the data of both. Also true if the folder was missing
+    /// at the start, and now contains another game.
     /// </summary>
     internal static bool IsDataReplaced => IsFolderReplaced(waitsIfLocked: true);
 
@@ -108,7 +120,10 @@ public static class App
         }
     }
 
-    /// <summary>True if the folder with the player's data was there, but is missing now, for example because a memory stick was removed.</summary>
+    /// <summary>
+    /// True if the folder with the player's data was there, but is missing now, for example because a memory stick was
+    /// removed.
+    /// </summary>
     internal static bool IsDataMissing => isDeviceIdKept && !Directory.Exists(PersistentFolder);
 
     private static string? ReadDeviceId(bool waitsIfLocked = true) =>
@@ -139,11 +154,14 @@ public static class App
     /// <summary>The product name without characters that are not allowed in paths, such as a question mark.</summary>
     private static string FolderName => string.Concat(ProductName.Split(Path.GetInvalidFileNameChars())).Trim();
 
-    /// <summary>The folder for data that must not be lost. It is next to the cache folder, so that files can be moved from one to the other.</summary>
+    /// <summary>The folder for data that must not be lost.</summary>
+    /// <remarks>It is next to the cache folder, so that files can be moved from one to the other.</remarks>
     public static string PersistentFolder => persistentFolder ??= CreateFolder("files");
     public static string CacheFolder => cacheFolder ??= CreateFolder("Cache");
 
-    /// <summary>Creates a folder if necessary. If that fails, as on a full disk, the game continues without saving.</summary>
+    /// <summary>
+    /// Creates a folder if necessary. If that fails, as on a full disk, the game continues without saving.
+    /// </summary>
     /// <remarks>Only called once for each folder, because this can take long on a network drive.</remarks>
     private static string CreateFolder(string name)
     {
@@ -159,7 +177,9 @@ public static class App
         return folder;
     }
 
-    /// <summary>The folder with files that are delivered with the program but are not loaded as assets, for example bundles.</summary>
+    /// <summary>
+    /// The folder with files that are delivered with the program but are not loaded as assets, for example bundles.
+    /// </summary>
     public static string PackagedFolder => Path.Combine(Files.Root, "packaged");
 
     /// <summary>The folder that contains the program.</summary>
@@ -171,7 +191,8 @@ public static class App
     public static Action<Uri>? UrlOpener { get; set; }
 
     /// <summary>
-    /// Opens a web page or an e-mail in another program. Other schemes are refused, since the URL may come from anywhere. Returns false if nothing was opened.
+    /// Opens a web page or an e-mail in another program. Other schemes are refused, since the URL may come from
+    /// anywhere. Returns false if nothing was opened.
     /// </summary>
     public static bool OpenUrl(string url)
     {
@@ -204,7 +225,9 @@ public static class App
 
     public static bool IsFocused { get; private set; } = true;
     public static bool IsPaused { get; private set; }
-    /// <summary>Becomes true as soon as <see cref="Quit"/> is called, although the game continues until the end of the frame.</summary>
+    /// <summary>
+    /// Becomes true as soon as <see cref="Quit"/> is called, although the game continues until the end of the frame.
+    /// </summary>
     public static bool IsQuitting { get; private set; }
     /// <summary>True when all scenes have ended. No further frame should run.</summary>
     public static bool HasQuit { get; private set; }
@@ -213,8 +236,8 @@ public static class App
     public static event Action? Quitting, LowMemory, DisplaysChanged;
 
     /// <summary>
-    /// Called by the window in each frame. The game is paused while the window is hidden, and a hidden window has no focus. Losing only the focus does not
-    /// pause the game.
+    /// Called by the window in each frame. The game is paused while the window is hidden, and a hidden window has no
+    /// focus. Losing only the focus does not pause the game.
     /// </summary>
     public static void SetWindowState(bool isVisible, bool isFocused)
     {
@@ -225,8 +248,8 @@ public static class App
     }
 
     /// <summary>
-    /// Asks the player whether to quit when the close button of the window is clicked. Returns false if the app should quit without a question. If this property is
-    /// null, the close button quits the app immediately.
+    /// Asks the player whether to quit when the close button of the window is clicked. Returns false if the app should
+    /// quit without a question. If this property is null, the close button quits the app immediately.
     /// </summary>
     public static Func<bool>? QuitQuestion { get; set; }
 
@@ -237,7 +260,8 @@ public static class App
         if (!IsPaused) Guard.Run(() => isAsking = QuitQuestion?.Invoke() ?? false);      // a question in a minimised window would not be seen
         if (isAsking)
         {
-            // Saves what is only saved when the game is paused: the computer may be switched off while the question is open.
+            // Saves what is only saved when the game is paused: the computer may be switched off while the question is
+            // open.
             SetPaused(true);
             SetPaused(false);
         }
@@ -245,7 +269,8 @@ public static class App
     }
 
     /// <summary>
-    /// Quits at the end of this frame. Notifies all components that the focus is lost, that the game is paused and that it quits, and then ends all scenes.
+    /// Quits at the end of this frame. Notifies all components that the focus is lost, that the game is paused and that
+    /// it quits, and then ends all scenes.
     /// </summary>
     public static void Quit()
     {
@@ -265,7 +290,8 @@ public static class App
         });
     }
 
-    /// <summary>Quits and deletes all data of the player, like clearing the data of an app on a phone. The next start is like the first one.</summary>
+    /// <summary>Quits and deletes all data of the player, like clearing the data of an app on a phone.</summary>
+    /// <remarks>The next start is like the first one.</remarks>
     public static void QuitAndClearData()
     {
         mustClearData = true;
@@ -274,7 +300,8 @@ public static class App
 
     /// <summary>Saves everything that quitting would save, and returns when all data is written.</summary>
     /// <remarks>
-    /// Used when the program may be ended before the next frame, for example because the computer is shut down. If that does not happen, the game continues.
+    /// Used when the program may be ended before the next frame, for example because the computer is shut down. If that
+    /// does not happen, the game continues.
     /// </remarks>
     public static void SaveNow()
     {

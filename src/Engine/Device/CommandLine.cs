@@ -3,7 +3,9 @@ using System.Text.RegularExpressions;
 
 namespace Engine;
 
-/// <param name="Example">The option with a valid value, such as "--speed 2". An option without a value, such as "--servers", is a switch.</param>
+/// <param name="Example">
+/// The option with a valid value, such as "--speed 2". An option without a value, such as "--servers", is a switch.
+/// </param>
 /// <param name="Effect">What the example does, for the help and for error messages.</param>
 /// <param name="Pattern">A regular expression for valid values. Ignores case.</param>
 public sealed record CommandLineOption(string Example, string Effect, string Pattern = "")
@@ -15,7 +17,8 @@ public sealed record CommandLineOption(string Example, string Effect, string Pat
     internal bool Accepts(string value) => Regex.IsMatch(value, $"^({Pattern})$", RegexOptions.IgnoreCase | RegexOptions.CultureInvariant);
 }
 
-/// <summary>The arguments of a program: words, and options such as "--speed 2" or "--speed=2". If an option is given twice, the last value counts.</summary>
+/// <summary>The arguments of a program: words, and options such as "--speed 2" or "--speed=2".</summary>
+/// <remarks>If an option is given twice, the last value counts.</remarks>
 public sealed class CommandLine
 {
     private readonly CommandLineOption[] options;
@@ -40,7 +43,8 @@ public sealed class CommandLine
     /// <summary>The arguments that are not options.</summary>
     public IReadOnlyList<string> Words => words;
 
-    /// <summary>Returns whether an option is given. From then on, <see cref="Check"/> accepts it, even if it is not in the list of options.</summary>
+    /// <summary>Returns whether an option is given.</summary>
+    /// <remarks>From then on, <see cref="Check"/> accepts it, even if it is not in the list of options.</remarks>
     public bool Has(string option)
     {
         names.Add(option);
@@ -53,7 +57,10 @@ public sealed class CommandLine
     /// <summary>Returns the numbers in a value such as "1280x720" or "2,0.5".</summary>
     public float[] Numbers(string option, string fallback) => [.. Text(option, fallback).Split(',', 'x', 'X').Select(static number => float.Parse(number, CultureInfo.InvariantCulture))];
 
-    /// <summary>Returns null if the program can start. If the user asks for help or has made a mistake, returns the text to print before the program ends.</summary>
+    /// <summary>
+    /// Returns null if the program can start. If the user asks for help or has made a mistake, returns the text to
+    /// print before the program ends.
+    /// </summary>
     /// <param name="usage">The beginning of the help, which explains the <see cref="Words"/>.</param>
     /// <param name="mistake">Explains what is wrong with the <see cref="Words"/>. Null if they are right.</param>
     public (string Text, int ExitCode)? Check(string usage, string? mistake = null)

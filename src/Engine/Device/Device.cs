@@ -3,7 +3,8 @@ namespace Engine;
 /// <summary>The GPU, as described by its driver. The version is that of OpenGL.</summary>
 public sealed record GraphicsCard(string Name, string Vendor, string Version);
 
-/// <summary>Information about the device. Some values are those of a phone, to match the <see cref="App.Platform"/> of the game.</summary>
+/// <summary>Information about the device.</summary>
+/// <remarks>Some values are those of a phone, to match the <see cref="App.Platform"/> of the game.</remarks>
 public static class Device
 {
     private const string Batteries = "/sys/class/power_supply";

@@ -23,7 +23,8 @@ public static class Preferences
     public static string GetText(string key, string defaultValue = "") => Values.GetValueOrDefault(key) as string ?? defaultValue;
 
     public static bool Has(string key) => Values.ContainsKey(key);
-    /// <summary>Returns the value of a key, which is an int, a float or a string. Returns null if the key has no value.</summary>
+    /// <summary>Returns the value of a key, which is an int, a float or a string.</summary>
+    /// <remarks>Returns null if the key has no value.</remarks>
     public static object? Get(string key) => Values.GetValueOrDefault(key);
 
     public static void Set(string key, object value)
@@ -48,8 +49,8 @@ public static class Preferences
     internal static bool HaveChanged { get; private set; }
 
     /// <summary>
-    /// Passes changed preferences to the <see cref="Scribe"/>, which writes files in the order in which it receives them. So the preferences are written before
-    /// any data that is saved later.
+    /// Passes changed preferences to the <see cref="Scribe"/>, which writes files in the order in which it receives
+    /// them. So the preferences are written before any data that is saved later.
     /// </summary>
     public static void Save()
     {
@@ -95,7 +96,8 @@ public static class Preferences
     }
 
     /// <remarks>
-    /// Does not use a serializer: the first frame has to wait for the preferences, and initializing a serializer would take longer than this whole method.
+    /// Does not use a serializer: the first frame has to wait for the preferences, and initializing a serializer would
+    /// take longer than this whole method.
     /// </remarks>
     private static Dictionary<string, object>? Parse(byte[] bytes)
     {

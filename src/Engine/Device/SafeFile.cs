@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>Reads and writes files so that there is always a complete version on the disk, either the old or the new one.</summary>
+/// <summary>
+/// Reads and writes files so that there is always a complete version on the disk, either the old or the new one.
+/// </summary>
 /// <remarks>Reading also returns data that the <see cref="Scribe"/> has not written yet.</remarks>
 public static class SafeFile
 {
@@ -22,7 +24,8 @@ public static class SafeFile
         var newPath = path + UnfinishedSuffix;
         try
         {
-            // Most saved data has not changed. Comparing it with the file is much faster than writing and flushing it to the disk.
+            // Most saved data has not changed. Comparing it with the file is much faster than writing and flushing it
+            // to the disk.
             if (HasContent(path, bytes)) return;
             Directory.CreateDirectory(Path.GetDirectoryName(path)!);
             using (var stream = File.Create(newPath))
@@ -52,7 +55,10 @@ public static class SafeFile
         Write(path + BackupSuffix, bytes);
     }
 
-    /// <summary>Returns whether the file or its backup exists, or will exist after the pending writes of the <see cref="Scribe"/>.</summary>
+    /// <summary>
+    /// Returns whether the file or its backup exists, or will exist after the pending writes of the
+    /// <see cref="Scribe"/>.
+    /// </summary>
     public static bool Exists(string path)
     {
         if (Scribe.HasPendingWrite(path, out var bytes)) return bytes is not null;
@@ -66,7 +72,9 @@ public static class SafeFile
     internal static bool IsUnfinished(string path) => path.EndsWith(UnfinishedSuffix, StringComparison.Ordinal);
 
     /// <summary>Deletes a file and its backup.</summary>
-    /// <exception cref="DirectoryNotFoundException">The whole folder is missing, so the file may come back with it.</exception>
+    /// <exception cref="DirectoryNotFoundException">
+    /// The whole folder is missing, so the file may come back with it.
+    /// </exception>
     public static void Delete(string path)
     {
         bool wasMissing = App.IsDataMissing;
@@ -94,14 +102,17 @@ public static class SafeFile
     public static byte[] Read(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes ?? throw new FileNotFoundException(null, path) : File.ReadAllBytes(path);
 
     /// <summary>
-    /// Reads a file that was written by <see cref="WriteWithBackup"/>, or its backup if the file is missing or damaged. Returns null if both are.
+    /// Reads a file that was written by <see cref="WriteWithBackup"/>, or its backup if the file is missing or damaged.
+    /// Returns null if both are.
     /// </summary>
     /// <param name="parse">Returns null for damaged data. The damaged file is renamed and kept.</param>
-    /// <param name="isWhole">Returns false for incomplete data, which is only used if the backup is not complete either.</param>
+    /// <param name="isWhole">
+    /// Returns false for incomplete data, which is only used if the backup is not complete either.
+    /// </param>
     /// <param name="waitsIfLocked">If false, fails at once if another program has locked the files.</param>
     /// <exception cref="IOException">
-    /// Thrown if one of the two files exists but cannot be opened, and the other one contains no usable data. The caller must not overwrite the file in this
-    /// case, because its data may be intact.
+    /// Thrown if one of the two files exists but cannot be opened, and the other one contains no usable data. The
+    /// caller must not overwrite the file in this case, because its data may be intact.
     /// </exception>
     public static T? ReadWithBackup<T>(
         string path, Func<byte[], T?> parse, Predicate<T>? isWhole = null, bool waitsIfLocked = true) where T : class
@@ -117,7 +128,8 @@ public static class SafeFile
             }
             catch (Exception e) when (e is FileNotFoundException or DirectoryNotFoundException)
             {
-                // The file does not exist, or another thread has just renamed it because it is damaged. The loop continues with the backup.
+                // The file does not exist, or another thread has just renamed it because it is damaged. The loop
+                // continues with the backup.
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
@@ -135,7 +147,8 @@ public static class SafeFile
     }
 
     /// <summary>
-    /// Repeats a failed access to a file for up to a second, because another program, such as a virus scanner, may have locked it for a moment.
+    /// Repeats a failed access to a file for up to a second, because another program, such as a virus scanner, may have
+    /// locked it for a moment.
     /// </summary>
     /// <remarks>Blocks the thread, so it should only be used at startup or on a background thread.</remarks>
     public static T RetryIfLocked<T>(Func<T> access)
@@ -175,7 +188,8 @@ public static class SafeFile
         }
     }
 
-    /// <summary>Deletes a file that is no longer needed. Does nothing if another program is using the file: a later call can delete it.</summary>
+    /// <summary>Deletes a file that is no longer needed.</summary>
+    /// <remarks>Does nothing if another program is using the file: a later call can delete it.</remarks>
     public static void TryDelete(string path)
     {
         try

@@ -4,8 +4,8 @@ namespace Engine;
 
 /// <summary>Writes files on another thread, in the order of the calls, so that no frame waits for the disk.</summary>
 /// <remarks>
-/// Failed writes are repeated until they succeed. When the program quits, they are only repeated for about a second. Nothing is written while the player's data is
-/// missing, because it was deleted or is on a disk that was removed.
+/// Failed writes are repeated until they succeed. When the program quits, they are only repeated for about a second.
+/// Nothing is written while the player's data is missing, because it was deleted or is on a disk that was removed.
 /// </remarks>
 public static class Scribe
 {
@@ -19,15 +19,20 @@ public static class Scribe
     private const double SaveInterval = 0.25, RetryDelay = 1, MaxDelay = 30;
     private const int MaxPending = 200, FinalTries = 50;    // if more than MaxPending writes are waiting, a newer write replaces older ones of the same file
 
-    // Error codes: disk full on Linux and macOS, quota exceeded on Linux, quota exceeded on macOS, disk full on Windows (two codes).
+    // Error codes: disk full on Linux and macOS, quota exceeded on Linux, quota exceeded on macOS, disk full on Windows
+    // (two codes).
     private static readonly int[] diskFullCodes = [28, 122, 69, unchecked((int)0x80070027), unchecked((int)0x80070070)];
 
     private static readonly List<Action> savers = [];
     private static double nextSaveTime;
 
-    /// <summary>The oldest write is first. Each write stays in the list until it has succeeded, so that <see cref="HasPendingWrite"/> finds its data.</summary>
+    /// <summary>
+    /// The oldest write is first. Each write stays in the list until it has succeeded, so that
+    /// <see cref="HasPendingWrite"/> finds its data.
+    /// </summary>
     private static readonly List<PendingWrite> pending = [];
-    /// <summary>Files that could not be found because the whole folder was missing. When the folder is back, they may contain data that was never read.</summary>
+    /// <summary>Files that could not be found because the whole folder was missing.</summary>
+    /// <remarks>When the folder is back, they may contain data that was never read.</remarks>
     private static readonly HashSet<string> unread = [];
     private static readonly Lock diskLock = new();
     private static bool isWriting, isDiskFull;
@@ -36,7 +41,8 @@ public static class Scribe
     private static double oldestSince;
     private static bool isDelayReported;
 
-    /// <summary>Raised on the main thread after each failed attempt to write to a full disk. The next attempt follows a second later.</summary>
+    /// <summary>Raised on the main thread after each failed attempt to write to a full disk.</summary>
+    /// <remarks>The next attempt follows a second later.</remarks>
     public static event Action? DiskFull;
 
     /// <summary>
@@ -57,11 +63,12 @@ public static class Scribe
     };
 
     /// <summary>
-    /// Schedules a method that saves changes. It is called at the end of the current frame, but at least a quarter of a second after the last save.
+    /// Schedules a method that saves changes. It is called at the end of the current frame, but at least a quarter of a
+    /// second after the last save.
     /// </summary>
     /// <remarks>
-    /// A single change, such as a received gift, is saved immediately. Many changes in a row, such as collected coins, are saved together. Changed preferences
-    /// are saved without such a call.
+    /// A single change, such as a received gift, is saved immediately. Many changes in a row, such as collected coins,
+    /// are saved together. Changed preferences are saved without such a call.
     /// </remarks>
     public static void SaveSoon(Action save)
     {
@@ -70,15 +77,21 @@ public static class Scribe
 
     public static void Write(string path, byte[] bytes, WriteMethod method) => Add(new(path, new(bytes), method));
 
-    /// <param name="serialize">Called once, usually on a background thread. So it must not read objects that can still change.</param>
+    /// <param name="serialize">
+    /// Called once, usually on a background thread. So it must not read objects that can still change.
+    /// </param>
     public static void Write(string path, Func<byte[]> serialize, WriteMethod method) => Add(new(path, new(serialize), method));
 
     /// <summary>
-    /// Deletes a file and its backup after all earlier writes. So if the data of this file was moved to another file, the other file is written first.
+    /// Deletes a file and its backup after all earlier writes. So if the data of this file was moved to another file,
+    /// the other file is written first.
     /// </summary>
     public static void Delete(string path) => Add(new(path, null, static (path, _) => SafeFile.Delete(path)));
 
-    /// <summary>Returns whether a file has yet to be written or deleted, and its future content, which is null if the file will be deleted.</summary>
+    /// <summary>
+    /// Returns whether a file has yet to be written or deleted, and its future content, which is null if the file will
+    /// be deleted.
+    /// </summary>
     internal static bool HasPendingWrite(string path, out byte[]? bytes)
     {
         PendingWrite? last;
@@ -95,14 +108,17 @@ public static class Scribe
             else unread.Remove(path);
     }
 
-    /// <summary>Throws an exception if a file must not be changed: it belongs to another game, or was never read.</summary>
+    /// <summary>
+    /// Throws an exception if a file must not be changed: it belongs to another game, or was never read.
+    /// </summary>
     internal static void CheckOwner(string path)
     {
         if (App.IsInReplacedData(path)) throw new IOException("the folder contains another saved game");
         if (IsUnread(path)) throw new IOException("the file has come back with its folder, and was not read yet");
     }
 
-    /// <summary>Blocks until everything is written. If writes fail, they are repeated, but only for about a second.</summary>
+    /// <summary>Blocks until everything is written.</summary>
+    /// <remarks>If writes fail, they are repeated, but only for about a second.</remarks>
     public static void Finish()
     {
         Gather();
@@ -142,7 +158,8 @@ public static class Scribe
         var callbacks = savers.ToArray();
         savers.Clear();
         foreach (var save in callbacks) Guard.Run(save);
-        // Save the preferences last. If a value was moved from them to another file, that file has to be written first. Otherwise, the value could get lost.
+        // Save the preferences last. If a value was moved from them to another file, that file has to be written first.
+        // Otherwise, the value could get lost.
         Preferences.Save();
     }
 
@@ -173,11 +190,14 @@ public static class Scribe
         }, priority: int.MaxValue);
     }
 
-    /// <summary>Like <see cref="WriteAll"/>, but writes nothing and returns false while the player's data is missing or replaced by other data.</summary>
+    /// <summary>
+    /// Like <see cref="WriteAll"/>, but writes nothing and returns false while the player's data is missing or replaced
+    /// by other data.
+    /// </summary>
     private static bool WriteUnlessReplaced()
     {
-        // When the program quits, Finish may have written everything before this thread has started. IsDataReplaced could then create a folder that was deleted on
-        // purpose, by App.QuitAndClearData.
+        // When the program quits, Finish may have written everything before this thread has started. IsDataReplaced
+        // could then create a folder that was deleted on purpose, by App.QuitAndClearData.
         bool isFinished;
         lock (pending) isFinished = pending.Count == 0;
         if (isFinished || !App.IsDataReplaced) return WriteAll();
@@ -205,9 +225,10 @@ public static class Scribe
                 catch (Exception e) when (e is IOException or UnauthorizedAccessException)
                 {
                     failed.Add(write);
-                    // Most errors only concern this file, for example because another program has locked it. So continue with the other files.
-                    // But stop when the disk is full, even if a smaller file might still fit. Later files can depend on earlier ones: a gift must not be marked
-                    // as given if the file that contains it is missing.
+                    // Most errors only concern this file, for example because another program has locked it. So
+                    // continue with the other files.
+                    // But stop when the disk is full, even if a smaller file might still fit. Later files can depend on
+                    // earlier ones: a gift must not be marked as given if the file that contains it is missing.
                     hasSpace = !IsDiskFull(e);
                 }
                 catch (Exception e)

@@ -8,8 +8,8 @@ namespace Engine;
 
 /// <summary>Connects to a server that has several addresses, some of which may not respond.</summary>
 /// <remarks>
-/// For example, some home networks announce IPv6, but servers can only be reached over IPv4. The operating system would wait for one or two minutes before it
-/// tries the next address.
+/// For example, some home networks announce IPv6, but servers can only be reached over IPv4. The operating system would
+/// wait for one or two minutes before it tries the next address.
 /// </remarks>
 public static class ServerConnection
 {
@@ -22,7 +22,8 @@ public static class ServerConnection
         return new NetworkStream(await Connect(addresses, server.Port, cancellation).ConfigureAwait(false), ownsSocket: true);
     }
 
-    /// <summary>Returns the first connection that succeeds. If an address fails or doesn't respond quickly, the next one is tried, too.</summary>
+    /// <summary>Returns the first connection that succeeds.</summary>
+    /// <remarks>If an address fails or doesn't respond quickly, the next one is tried, too.</remarks>
     /// <exception cref="SocketException">Thrown if no address can be reached.</exception>
     public static async Task<Socket> Connect(IEnumerable<IPAddress> addresses, int port, CancellationToken cancellation)
     {

@@ -13,7 +13,8 @@ public sealed record HostResponse(int Status, byte[] Body, IReadOnlyDictionary<s
 }
 
 /// <summary>
-/// Web servers that the program simulates itself. The app uses them to show web pages that are part of its content. In tests, they respond to all requests.
+/// Web servers that the program simulates itself. The app uses them to show web pages that are part of its content. In
+/// tests, they respond to all requests.
 /// </summary>
 public static class WebHosts
 {
@@ -25,7 +26,8 @@ public static class WebHosts
         Fallback = null;
     };
 
-    /// <summary>Responds for all hosts that are not registered. If it is not set or returns null, their requests are sent over the network.</summary>
+    /// <summary>Responds for all hosts that are not registered.</summary>
+    /// <remarks>If it is not set or returns null, their requests are sent over the network.</remarks>
     public static Func<HostRequest, HostResponse?>? Fallback { get; set; }
 
     /// <param name="host">A host name such as "creatives.example".</param>

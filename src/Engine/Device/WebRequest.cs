@@ -9,14 +9,18 @@ using System.Threading.Tasks;
 namespace Engine;
 
 /// <summary>
-/// ProtocolError: the HTTP status is 300 or higher, except 304. DataError: the <see cref="WebRequest.Handler"/> refused the data or threw an exception.
+/// ProtocolError: the HTTP status is 300 or higher, except 304. DataError: the <see cref="WebRequest.Handler"/> refused
+/// the data or threw an exception.
 /// </summary>
-/// <remarks>Status 303 confirms that the server has received the body of a request. This is a success, even if the result page can't be loaded afterwards.</remarks>
+/// <remarks>
+/// Status 303 confirms that the server has received the body of a request. This is a success, even if the result page
+/// can't be loaded afterwards.
+/// </remarks>
 public enum WebResult { InProgress, Success, ConnectionError, ProtocolError, DataError }
 
 /// <summary>
-/// A request to a web server, or to one that <see cref="WebHosts"/> simulates. Even the fastest response arrives in a later frame, and always on the main
-/// thread.
+/// A request to a web server, or to one that <see cref="WebHosts"/> simulates. Even the fastest response arrives in a
+/// later frame, and always on the main thread.
 /// </summary>
 public sealed class WebRequest : IWait, IDisposable
 {
@@ -50,19 +54,26 @@ public sealed class WebRequest : IWait, IDisposable
     public string Method { get; }
     public Uri Address { get; }
 
-    /// <summary>Receives the body of the response. The default handler keeps it in memory; another one can be set before sending.</summary>
+    /// <summary>Receives the body of the response.</summary>
+    /// <remarks>The default handler keeps it in memory; another one can be set before sending.</remarks>
     public DownloadHandler Handler { get; set; } = new DownloadBuffer();
 
     /// <summary>Validates the certificate of the server, in place of the default check.</summary>
     public CertificateHandler? Certificates { get; set; }
 
     /// <summary>
-    /// Asks the server not to compress the response. Otherwise its length and byte ranges would be those of the compressed data, not of the file.
+    /// Asks the server not to compress the response. Otherwise its length and byte ranges would be those of the
+    /// compressed data, not of the file.
     /// </summary>
     public bool DisablesCompression { get; set; }
 
-    /// <summary>Maximum time in seconds until the headers arrive. Without this limit, a request would never end if the connection breaks silently.</summary>
-    /// <remarks>After the headers, the server may pause for twice as long, for example while it calculates a report.</remarks>
+    /// <summary>
+    /// Maximum time in seconds until the headers arrive. Without this limit, a request would never end if the
+    /// connection breaks silently.
+    /// </summary>
+    /// <remarks>
+    /// After the headers, the server may pause for twice as long, for example while it calculates a report.
+    /// </remarks>
     public float IdleTimeout { get; set; } = 60;
 
     public void SetHeader(string name, string value) => headers[name] = value;
@@ -76,7 +87,8 @@ public sealed class WebRequest : IWait, IDisposable
     public long Status { get; private set; } = -1;
     /// <summary>Empty if the request succeeded.</summary>
     public string Error { get; private set; } = "";
-    /// <summary>Length of the body that has arrived so far, in bytes. If the response was compressed, this is the length of the decompressed data.</summary>
+    /// <summary>Length of the body that has arrived so far, in bytes.</summary>
+    /// <remarks>If the response was compressed, this is the length of the decompressed data.</remarks>
     public ulong Downloaded { get; private set; }
     public float Progress => Handler.Progress ?? (Result == WebResult.Success ? 1 : expectedLength == 0 ? 0 : Math.Min(1, (float)((double)Downloaded / expectedLength)));
     public IReadOnlyDictionary<string, string> ResponseHeaders { get; private set; } = new Dictionary<string, string>();
@@ -154,7 +166,10 @@ public sealed class WebRequest : IWait, IDisposable
     }
 
     /// <summary>Sends the request, and follows redirects.</summary>
-    /// <remarks><see cref="HttpClient"/> could follow redirects by itself, but would not send the body of a POST request to a server that has moved.</remarks>
+    /// <remarks>
+    /// <see cref="HttpClient"/> could follow redirects by itself, but would not send the body of a POST request to a
+    /// server that has moved.
+    /// </remarks>
     private async Task<HttpResponseMessage> SendMessage()
     {
         var client = Certificates is not null ? ownClient = CreateClient(Certificates, DisablesCompression ? DecompressionMethods.None : DecompressionMethods.All) : DisablesCompression ? uncompressedClient : compressedClient;
@@ -171,14 +186,16 @@ public sealed class WebRequest : IWait, IDisposable
             isDelivered |= status == 303 && content is not null;
             if (redirects == MaxRedirects || FindNewAddress(address, received) is not { } newAddress) return received;
             received.Dispose();
-            // After a POST request, many servers redirect to a result page with status 302. But the same path on another server means that the server has moved.
+            // After a POST request, many servers redirect to a result page with status 302. But the same path on
+            // another server means that the server has moved.
             bool hasMoved = newAddress != address && newAddress.PathAndQuery == address.PathAndQuery;
             if (isDelivered || status == 302 && method == "POST" && !hasMoved) (method, content) = ("GET", null);
             address = newAddress;
         }
     }
 
-    /// <summary>Returns the address to which the server redirects the request. Null if this response is the final one.</summary>
+    /// <summary>Returns the address to which the server redirects the request.</summary>
+    /// <remarks>Null if this response is the final one.</remarks>
     private static Uri? FindNewAddress(Uri address, HttpResponseMessage received)
     {
         if ((int)received.StatusCode is not (301 or 302 or 303 or 307 or 308) || received.Headers.Location is not { } location) return null;
@@ -203,7 +220,8 @@ public sealed class WebRequest : IWait, IDisposable
 
     /// <summary>Reads the next part of the body: everything that arrives within a few milliseconds.</summary>
     /// <remarks>
-    /// On a slow connection, these parts are small, so that progress is visible. On a fast one, they are large, so that a few frames are enough.
+    /// On a slow connection, these parts are small, so that progress is visible. On a fast one, they are large, so that
+    /// a few frames are enough.
     /// </remarks>
     private void ReadNext(Stream stream)
     {
@@ -320,7 +338,10 @@ public abstract class DownloadHandler : IDisposable
 
     /// <summary>Receives the length of the body, or 0 if the server does not send it.</summary>
     protected internal virtual void ReceiveContentLength(ulong length) { }
-    /// <summary>Receives each chunk before <see cref="ReceiveData"/> does, usually on another thread. For slow work such as writing to a file.</summary>
+    /// <summary>
+    /// Receives each chunk before <see cref="ReceiveData"/> does, usually on another thread. For slow work such as
+    /// writing to a file.
+    /// </summary>
     /// <remarks>The main thread may end the request while this method runs.</remarks>
     protected internal virtual void Store(byte[] chunk, int length) { }
     /// <summary>Returns false to end the request. The array is reused for the next chunk.</summary>
@@ -329,7 +350,8 @@ public abstract class DownloadHandler : IDisposable
     public virtual void Dispose() => GC.SuppressFinalize(this);
 }
 
-/// <summary>Keeps the body in memory. Refuses one that is longer than <see cref="MaxLength"/>, since a server may send anything.</summary>
+/// <summary>Keeps the body in memory.</summary>
+/// <remarks>Refuses one that is longer than <see cref="MaxLength"/>, since a server may send anything.</remarks>
 public sealed class DownloadBuffer : DownloadHandler
 {
     private byte[] received = [];
@@ -362,6 +384,8 @@ public sealed class DownloadBuffer : DownloadHandler
 /// <summary>Accepts or refuses a server by its certificate. Called on another thread.</summary>
 public abstract class CertificateHandler
 {
-    /// <param name="errors">The errors that the default check has found, for example that the certificate is for another host name.</param>
+    /// <param name="errors">
+    /// The errors that the default check has found, for example that the certificate is for another host name.
+    /// </param>
     protected internal abstract bool Validate(byte[] certificate, SslPolicyErrors errors);
 }

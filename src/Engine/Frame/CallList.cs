@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Calls a method of each component in the list. Components can be added and removed while <see cref="Run"/> is calling them.</summary>
+/// <summary>Calls a method of each component in the list.</summary>
+/// <remarks>Components can be added and removed while <see cref="Run"/> is calling them.</remarks>
 internal sealed class CallList<T>(Action<T> call) where T : Component
 {
     private readonly List<T?> members = [];
@@ -26,7 +27,8 @@ internal sealed class CallList<T>(Action<T> call) where T : Component
         {
             try
             {
-                // This loop calls all components. If one of them throws an exception, the outer loop continues with the next one.
+                // This loop calls all components. If one of them throws an exception, the outer loop continues with the
+                // next one.
                 for (; i < members.Count; i++)
                     if (members[i] is { } member)
                     {

@@ -8,13 +8,18 @@ public static class Clock
     private static readonly long begin = Stopwatch.GetTimestamp();
     private static float worldDelta;
 
-    /// <summary>Seconds since the last frame. <see cref="TimeScale"/> affects this value for objects in the world, but not for the UI.</summary>
-    /// <remarks>Returns <see cref="UnscaledDelta"/> while the callback of a component that uses unscaled time is running.</remarks>
+    /// <summary>
+    /// Seconds since the last frame. <see cref="TimeScale"/> affects this value for objects in the world, but not for
+    /// the UI.
+    /// </summary>
+    /// <remarks>
+    /// Returns <see cref="UnscaledDelta"/> while the callback of a component that uses unscaled time is running.
+    /// </remarks>
     public static float Delta => UsesUnscaledTime ? UnscaledDelta : worldDelta;
 
     /// <summary>
-    /// Scaled seconds since the start. Unlike <see cref="Delta"/> it is the same for all callers, so timestamps can be passed between objects. The UI uses
-    /// <see cref="UnscaledTime"/> instead.
+    /// Scaled seconds since the start. Unlike <see cref="Delta"/> it is the same for all callers, so timestamps can be
+    /// passed between objects. The UI uses <see cref="UnscaledTime"/> instead.
     /// </summary>
     public static double Time { get; private set; }
 
@@ -25,11 +30,14 @@ public static class Clock
     /// <remarks>Does not affect the UI, sounds, and objects with an <see cref="UnscaledTimeAttribute"/>.</remarks>
     public static float TimeScale { get; set => field = Math.Max(0, value); } = 1;
 
-    /// <summary>Time of the physics simulation, which advances by <see cref="FixedDelta"/> in each of its steps.</summary>
+    /// <summary>
+    /// Time of the physics simulation, which advances by <see cref="FixedDelta"/> in each of its steps.
+    /// </summary>
     public static double FixedTime { get; internal set; }
     public static float FixedDelta { get; set; } = 1 / 60f;
 
-    /// <summary>Provides <see cref="RealTime"/>, which also advances during a frame. Tests can replace it, like <see cref="CalendarSource"/>.</summary>
+    /// <summary>Provides <see cref="RealTime"/>, which also advances during a frame.</summary>
+    /// <remarks>Tests can replace it, like <see cref="CalendarSource"/>.</remarks>
     public static Func<double> RealTimeSource { get; set; } = MeasuredTime;
     public static Func<DateTime> CalendarSource { get; set; } = SystemTime;
 
@@ -50,10 +58,12 @@ public static class Clock
     /// <summary>True while the callback of a component that uses unscaled time is running.</summary>
     internal static bool UsesUnscaledTime { get; private set; }
 
-    /// <summary>Selects whether <see cref="Delta"/> returns scaled or unscaled time, until the scope is disposed.</summary>
+    /// <summary>
+    /// Selects whether <see cref="Delta"/> returns scaled or unscaled time, until the scope is disposed.
+    /// </summary>
     /// <remarks>
-    /// The engine creates a scope around each callback of a component, so that <see cref="Delta"/> is correct for this component. Code that calls callbacks by
-    /// itself, such as a timer, has to do the same.
+    /// The engine creates a scope around each callback of a component, so that <see cref="Delta"/> is correct for this
+    /// component. Code that calls callbacks by itself, such as a timer, has to do the same.
     /// </remarks>
     public readonly ref struct Scope : IDisposable
     {
@@ -61,7 +71,10 @@ public static class Clock
 
         internal Scope(bool isUnscaled) => UsesUnscaledTime = isUnscaled;
         internal Scope(Component owner) : this(owner.Object.UsesUnscaledTime) { }
-        /// <param name="owner">The object that determines whether scaled or unscaled time is used. An object that belongs to no scene uses scaled time.</param>
+        /// <param name="owner">
+        /// The object that determines whether scaled or unscaled time is used. An object that belongs to no scene uses
+        /// scaled time.
+        /// </param>
         public Scope(object? owner) : this(UsesUnscaledTimeFor(owner) ?? false) { }
         public void Dispose() => UsesUnscaledTime = previous;
     }
@@ -106,7 +119,8 @@ internal readonly record struct Deadline(double Time, bool IsUnscaled)
 
 /// <summary>Makes its object use unscaled time, so that the object keeps running while the game is paused.</summary>
 /// <remarks>
-/// Affects all components of the object, but not its child objects. So a view keeps running while the stage inside it is paused with the game.
+/// Affects all components of the object, but not its child objects. So a view keeps running while the stage inside it
+/// is paused with the game.
 /// </remarks>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class UnscaledTimeAttribute : Attribute;

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Applies a change whose event handlers may request further changes. These wait until all handlers have run, and then only the latest one is applied.
+/// Applies a change whose event handlers may request further changes. These wait until all handlers have run, and then
+/// only the latest one is applied.
 /// </summary>
 public sealed class CoalescedChange<T>(Action<T> apply)
 {

@@ -3,8 +3,8 @@ using System.Diagnostics;
 namespace Engine;
 
 /// <summary>
-/// Performance counters by name, to be displayed while the game runs. Counters that the engine does not have, such as the memory that a profiler uses, are
-/// always 0.
+/// Performance counters by name, to be displayed while the game runs. Counters that the engine does not have, such as
+/// the memory that a profiler uses, are always 0.
 /// </summary>
 public static class Counters
 {

@@ -20,30 +20,40 @@ public static class FrameLoop
     private static float stepSeconds;
     private static int startedCount, finishedCount, generation;
 
-    /// <summary>Number of the current frame. The first frame has number 0, so "every tenth frame" includes it.</summary>
+    /// <summary>Number of the current frame.</summary>
+    /// <remarks>The first frame has number 0, so "every tenth frame" includes it.</remarks>
     public static int FrameCount { get; private set; } = -1;
 
     /// <summary>The maximum frame rate in frames per second; -1 uses that of the display.</summary>
     public static int TargetFrameRate { get; set; } = -1;
 
-    /// <summary>Makes each frame wait until all file access and decoding in the background has finished. For tests.</summary>
+    /// <summary>
+    /// Makes each frame wait until all file access and decoding in the background has finished. For tests.
+    /// </summary>
     /// <remarks>
-    /// A test can simulate ten seconds within a few milliseconds. Without waiting, timeouts would expire before a file is loaded.
+    /// A test can simulate ten seconds within a few milliseconds. Without waiting, timeouts would expire before a file
+    /// is loaded.
     /// </remarks>
     public static bool WaitsForWork { get; set; }
 
-    /// <summary>Maximum time per frame for handling what other threads have loaded. The rest waits for the next frame.</summary>
-    /// <remarks>With a low limit, the frame rate stays smooth. With a high limit, loading screens are shorter.</remarks>
+    /// <summary>
+    /// Maximum time per frame for handling what other threads have loaded. The rest waits for the next frame.
+    /// </summary>
+    /// <remarks>
+    /// With a low limit, the frame rate stays smooth. With a high limit, loading screens are shorter.
+    /// </remarks>
     public static float LoadingMilliseconds { get; set; } = 10;
 
-    /// <summary>Renders the frame, after layout and before the end of the frame. Null without a window, as in most tests.</summary>
+    /// <summary>Renders the frame, after layout and before the end of the frame.</summary>
+    /// <remarks>Null without a window, as in most tests.</remarks>
     public static Action? Draw { get; set; }
 
     public static bool IsMainThread => Thread.CurrentThread == mainThread;
 
     public static LoopTree GetCurrent() => tree;
 
-    /// <summary>Replaces the methods that run in each frame. If this is called during a frame, the change takes effect in the next frame.</summary>
+    /// <summary>Replaces the methods that run in each frame.</summary>
+    /// <remarks>If this is called during a frame, the change takes effect in the next frame.</remarks>
     public static void Set(LoopTree changed) => tree = changed;
 
     public static void Step(float seconds)
@@ -109,7 +119,10 @@ public static class FrameLoop
     /// <summary>Runs a callback on the main thread at the start of a frame. Can be called on any thread.</summary>
     public static void Post(Action callback) => posted.Enqueue(callback);
 
-    /// <summary>Runs a function on another thread, and passes its result to a callback on the main thread at the start of a later frame.</summary>
+    /// <summary>
+    /// Runs a function on another thread, and passes its result to a callback on the main thread at the start of a
+    /// later frame.
+    /// </summary>
     /// <param name="priority">Functions with a higher priority get a thread first.</param>
     public static void Work<T>(Func<T> function, Action<T> done, Action<Exception>? failed = null, int priority = 0)
     {
@@ -132,7 +145,8 @@ public static class FrameLoop
             try
             {
                 var result = function();
-                // Callbacks are called in the order in which the work ends. In tests, the order in which it began counts, so that each run is the same.
+                // Callbacks are called in the order in which the work ends. In tests, the order in which it began
+                // counts, so that each run is the same.
                 if (startedIn == generation)
                     lock (finished) finished.Enqueue(() => done(result), WaitsForWork ? number : finishedCount++);
             }
@@ -150,8 +164,8 @@ public static class FrameLoop
 
     /// <summary>Passes the result of a task to a callback on the main thread, at the start of a later frame.</summary>
     /// <remarks>
-    /// The task may never end, for example if a web server does not respond, so the game does not wait for it. Only in tests, while
-    /// <see cref="WaitsForWork"/> is true, the next frame waits for up to a minute.
+    /// The task may never end, for example if a web server does not respond, so the game does not wait for it. Only in
+    /// tests, while <see cref="WaitsForWork"/> is true, the next frame waits for up to a minute.
     /// </remarks>
     public static void Await<T>(Task<T> task, Action<T> done, Action<Exception> failed)
     {
@@ -189,7 +203,8 @@ public static class FrameLoop
     }
 
     /// <summary>
-    /// Blocks until a condition is met. Meanwhile, runs the callbacks that receive results from other threads, because the condition depends on these results.
+    /// Blocks until a condition is met. Meanwhile, runs the callbacks that receive results from other threads, because
+    /// the condition depends on these results.
     /// </summary>
     internal static void DeliverUntil(Func<bool> isMet)
     {
@@ -222,7 +237,8 @@ public static class FrameLoop
     /// <summary>Returns background work that is still running, or null if there is none.</summary>
     private static Work? FirstUnderWay()
     {
-        // Work that may never end comes last. Code that waits for a file must not be held up by a web server that does not respond.
+        // Work that may never end comes last. Code that waits for a file must not be held up by a web server that does
+        // not respond.
         lock (running) return running.Find(static work => work.EndsSurely) ?? running.FirstOrDefault();
     }
 

@@ -5,17 +5,22 @@ public enum LogKind { Error, Assert, Warning, Info, Exception, Debug }
 /// <summary>Passes log messages to subscribers.</summary>
 public static class Log
 {
-    /// <summary>Raised for each message, with its text, stack trace and kind. Always on the main thread, so messages of other threads arrive in the next frame.</summary>
+    /// <summary>Raised for each message, with its text, stack trace and kind.</summary>
+    /// <remarks>Always on the main thread, so messages of other threads arrive in the next frame.</remarks>
     public static event Action<string, string, LogKind>? Line;
 
-    /// <summary>Like <see cref="Line"/>, but raised immediately, on the thread that logs the message. So no message is lost if the program crashes or hangs.</summary>
+    /// <summary>Like <see cref="Line"/>, but raised immediately, on the thread that logs the message.</summary>
+    /// <remarks>So no message is lost if the program crashes or hangs.</remarks>
     public static event Action<string, string, LogKind>? Written;
 
     private static readonly HashSet<string> logged = [];
 
-    /// <summary>Logs a step that succeeded. Such messages help to find faults. They are not printed to the terminal.</summary>
+    /// <summary>Logs a step that succeeded.</summary>
+    /// <remarks>Such messages help to find faults. They are not printed to the terminal.</remarks>
     public static void Debug(string text) => Write(text, LogKind.Debug);
-    /// <param name="context">Has no effect here. Only <c>Exception</c> adds the name of this object to the message.</param>
+    /// <param name="context">
+    /// Has no effect here. Only <c>Exception</c> adds the name of this object to the message.
+    /// </param>
     public static void Info(string text, object? context = null) => Write(text, LogKind.Info);
     public static void Warning(string text, object? context = null) => Write(text, LogKind.Warning);
     public static void Error(string text, object? context = null) => Write(text, LogKind.Error);
@@ -30,7 +35,8 @@ public static class Log
         if (IsNew(text)) Warning(text);
     }
 
-    /// <summary>Logs the same text only once. For errors that would otherwise appear each time a file is read.</summary>
+    /// <summary>Logs the same text only once.</summary>
+    /// <remarks>For errors that would otherwise appear each time a file is read.</remarks>
     public static void ErrorOnce(string text)
     {
         if (IsNew(text)) Error(text);
@@ -63,7 +69,8 @@ public static class Log
     }
 
     /// <summary>
-    /// Prints a line to the terminal. If the output is closed, or redirected to a disk that is full, the line is lost and the game continues.
+    /// Prints a line to the terminal. If the output is closed, or redirected to a disk that is full, the line is lost
+    /// and the game continues.
     /// </summary>
     private static void PrintToTerminal(string line)
     {

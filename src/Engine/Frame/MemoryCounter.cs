@@ -9,7 +9,8 @@ internal sealed class MemoryCounter
 
     public long Bytes => Interlocked.Read(ref bytes);
 
-    /// <summary>Adds the size of allocated memory, in bytes. Keep the returned object as long as the memory: its finalizer subtracts the size again.</summary>
+    /// <summary>Adds the size of allocated memory, in bytes.</summary>
+    /// <remarks>Keep the returned object as long as the memory: its finalizer subtracts the size again.</remarks>
     public object Add(long size) => new Allocation(this, size);
 
     private sealed class Allocation

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Resets static state before each test. A type with static state subscribes its own reset method in its static constructor:
+/// Resets static state before each test. A type with static state subscribes its own reset method in its static
+/// constructor:
 /// <c>static Purse() => Statics.Resetting += Reset;</c>.
 /// </summary>
 public static class Statics
@@ -9,7 +10,8 @@ public static class Statics
     public static event Action? Resetting;
 
     /// <summary>
-    /// Restores the state that the program has at its start. Remaining objects are dropped without calls of <c>OnDisabled</c> and <c>OnDestroyed</c>.
+    /// Restores the state that the program has at its start. Remaining objects are dropped without calls of
+    /// <c>OnDisabled</c> and <c>OnDestroyed</c>.
     /// </summary>
     public static void Reset()
     {

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>A running coroutine. Other coroutines can wait for it: they continue when it has ended or was stopped.</summary>
+/// <summary>A running coroutine.</summary>
+/// <remarks>Other coroutines can wait for it: they continue when it has ended or was stopped.</remarks>
 public sealed class TaskHandle : IWait
 {
     /// <summary>Without a limit, a coroutine that never waits for anything would keep the frame from ending.</summary>
@@ -108,7 +109,8 @@ public static class TaskRunner
     private static readonly List<TaskHandle> running = [];
     private static readonly List<Repeating> repeating = [];
 
-    /// <summary>Starts a coroutine without an owner, so no object can end it early. It uses unscaled time, so it also runs while the game is paused.</summary>
+    /// <summary>Starts a coroutine without an owner, so no object can end it early.</summary>
+    /// <remarks>It uses unscaled time, so it also runs while the game is paused.</remarks>
     public static TaskHandle Start(IEnumerator steps)
     {
         var task = new TaskHandle(steps, null);

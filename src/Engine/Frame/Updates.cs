@@ -1,13 +1,16 @@
 namespace Engine;
 
-/// <summary>Calls the start and update methods of all enabled components, in the order in which they were enabled.</summary>
+/// <summary>
+/// Calls the start and update methods of all enabled components, in the order in which they were enabled.
+/// </summary>
 internal static class Updates
 {
     private static readonly CallList<Component> updates = new(static c => c.Update());
     private static readonly CallList<Component> lateUpdates = new(static c => c.LateUpdate());
     private static List<Component> waiting = [], starting = [];
 
-    /// <summary>Schedules <c>OnStart</c>. If the component is disabled before that call, it stays in the list, but is skipped.</summary>
+    /// <summary>Schedules <c>OnStart</c>.</summary>
+    /// <remarks>If the component is disabled before that call, it stays in the list, but is skipped.</remarks>
     public static void AwaitStart(Component component) => waiting.Add(component);
 
     public static void Add(Component component)
@@ -23,8 +26,8 @@ internal static class Updates
     }
 
     /// <summary>
-    /// Starts all waiting components. Components that are added meanwhile start in the next frame, so that the code that adds them can set their properties
-    /// first.
+    /// Starts all waiting components. Components that are added meanwhile start in the next frame, so that the code
+    /// that adds them can set their properties first.
     /// </summary>
     public static void RunStarts()
     {

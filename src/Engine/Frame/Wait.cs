@@ -1,22 +1,24 @@
 namespace Engine;
 
-/// <summary>Something that a coroutine can wait for: an operation, another coroutine, a condition. Checked once per frame.</summary>
+/// <summary>Something that a coroutine can wait for: an operation, another coroutine, a condition.</summary>
+/// <remarks>Checked once per frame.</remarks>
 public interface IWait
 {
     /// <summary>
-    /// False as soon as the coroutine can continue. For an object from <see cref="Wait.Seconds"/>, this stays false after the time has passed, so each of these
-    /// objects can be used only once.
+    /// False as soon as the coroutine can continue. For an object from <see cref="Wait.Seconds"/>, this stays false
+    /// after the time has passed, so each of these objects can be used only once.
     /// </summary>
     bool KeepsWaiting { get; }
 }
 
 /// <summary>
-/// What a coroutine can return with <c>yield return</c>: null (continue in the next frame), a member of this class, any other <see cref="IWait"/>, or an
-/// iterator with further steps.
+/// What a coroutine can return with <c>yield return</c>: null (continue in the next frame), a member of this class, any
+/// other <see cref="IWait"/>, or an iterator with further steps.
 /// </summary>
 public static class Wait
 {
-    /// <summary>Continues after the frame was drawn. <see cref="TaskHandle"/> recognizes this object and never checks its condition.</summary>
+    /// <summary>Continues after the frame was drawn.</summary>
+    /// <remarks><see cref="TaskHandle"/> recognizes this object and never checks its condition.</remarks>
     public static readonly IWait EndOfFrame = new Until(static () => false);
 
     /// <summary>Waits in scaled time, or in unscaled time if the component that owns the coroutine uses it.</summary>

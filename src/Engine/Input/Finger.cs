@@ -2,7 +2,8 @@ namespace Engine;
 
 /// <summary>A point at which something touches the screen: a finger, or a part of the palm.</summary>
 /// <remarks>
-/// It stays the same finger if it leaves the screen for a moment, as dry fingers and those of a resting hand do. See <see cref="LandAgain"/>.
+/// It stays the same finger if it leaves the screen for a moment, as dry fingers and those of a resting hand do. See
+/// <see cref="LandAgain"/>.
 /// </remarks>
 internal sealed class Finger(int id, Vector2 position)
 {
@@ -30,16 +31,24 @@ internal sealed class Finger(int id, Vector2 position)
     /// <summary>Null while the finger is on the screen.</summary>
     public double? LiftTime { get; private set; }
     public bool IsLifted => LiftTime is not null;
-    /// <summary>False if the finger had stopped before it was lifted. Then it was lifted on purpose, and the next finger that lands farther away is another one.</summary>
+    /// <summary>False if the finger had stopped before it was lifted.</summary>
+    /// <remarks>Then it was lifted on purpose, and the next finger that lands farther away is another one.</remarks>
     public bool WasLiftedMoving => LiftTime <= RestStart + StopTime;
     /// <summary>True if the system has taken over the touch, for example for a gesture of its own.</summary>
     public bool IsCanceled => LiftTime == double.NegativeInfinity;
 
-    /// <summary>Returns whether the finger was lifted more than this many seconds ago. With 0, returns whether it is lifted now. Always true if it was cancelled.</summary>
-    /// <remarks>Ignores the duration of the latest frame, because a finger that lands in this frame may have touched the screen at its beginning.</remarks>
+    /// <summary>
+    /// Returns whether the finger was lifted more than this many seconds ago. With 0, returns whether it is lifted now.
+    /// Always true if it was cancelled.
+    /// </summary>
+    /// <remarks>
+    /// Ignores the duration of the latest frame, because a finger that lands in this frame may have touched the screen
+    /// at its beginning.
+    /// </remarks>
     public bool HasLeftFor(double seconds) => seconds == 0 ? IsLifted : Clock.UnscaledTime - Clock.UnscaledDelta > LiftTime + seconds;
 
-    /// <summary>Returns whether the finger was moving towards a position when it was lifted. After a swipe, it returns in the opposite direction.</summary>
+    /// <summary>Returns whether the finger was moving towards a position when it was lifted.</summary>
+    /// <remarks>After a swipe, it returns in the opposite direction.</remarks>
     public bool WasMovingTowards(Vector2 next) => WasLiftedMoving && Vector2.Dot(next - Position, Position - restingPosition) >= 0;
 
     /// <param name="distance">Relative to the height of the screen.</param>

@@ -23,7 +23,9 @@ internal sealed partial class HandTracker
         public bool IsWhole { get; set; }
         /// <summary>True if the hand probably holds the tablet, and only its thumb touches the screen.</summary>
         public bool IsGripping { get; set; }
-        /// <summary>Any finger that lands nearby until then belongs to this hand, because a hand lands finger by finger.</summary>
+        /// <summary>
+        /// Any finger that lands nearby until then belongs to this hand, because a hand lands finger by finger.
+        /// </summary>
         public double LandingEnd { get; set; } = Clock.UnscaledTime + LandingTime;
         /// <summary>When the hand last moved noticeably or tapped, or when it began to play.</summary>
         public double RestStart { get; set; } = Clock.UnscaledTime;
@@ -32,7 +34,10 @@ internal sealed partial class HandTracker
         public bool IsOnScreen => Fingers.Exists(static finger => !finger.IsLifted);
         public bool IsResting => HasRestedFor(TapTime);
         public bool HasRestedFor(double seconds) => Clock.UnscaledTime > RestStart + seconds;
-        /// <summary>True if a finger that lands on the same object belongs to this hand. After a drag, this lasts longer, because players stop for a moment before they change hands.</summary>
+        /// <summary>
+        /// True if a finger that lands on the same object belongs to this hand. After a drag, this lasts longer,
+        /// because players stop for a moment before they change hands.
+        /// </summary>
         public bool AcceptsFingers => State != HandState.Inactive && !HasRestedFor(HasMoved ? PauseTime : TapTime);
 
         public bool IsBeside(Finger next, float distance)
@@ -42,10 +47,14 @@ internal sealed partial class HandTracker
             return false;
         }
 
-        /// <summary>Returns the lifted finger of this hand that has landed again as <paramref name="landed"/>, or null if that is another finger.</summary>
+        /// <summary>
+        /// Returns the lifted finger of this hand that has landed again as <paramref name="landed"/>, or null if that
+        /// is another finger.
+        /// </summary>
         public Finger? FindLifted(Finger landed)
         {
-            // After a tap, the next finger that lands begins another one. But a whole hand that stays on the screen often shifts right after it has tapped.
+            // After a tap, the next finger that lands begins another one. But a whole hand that stays on the screen
+            // often shifts right after it has tapped.
             if (!IsPlaying && !IsResting && !(IsWhole && IsOnScreen)) return null;
             bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && hasBegunOnControl);          // after a tap on a tile, the other hand may tap the next tile
             foreach (var finger in Fingers)
@@ -59,8 +68,8 @@ internal sealed partial class HandTracker
 
         /// <summary>Returns whether a finger that has skipped may land at a position that is far away.</summary>
         /// <remarks>
-        /// Between two quick swipes, the finger is off the screen for as short a time, but goes back. Nobody swipes with an object that is held, such as a brush: it
-        /// may turn round at any time.
+        /// Between two quick swipes, the finger is off the screen for as short a time, but goes back. Nobody swipes
+        /// with an object that is held, such as a brush: it may turn round at any time.
         /// </remarks>
         private bool MaySkipTo(Finger finger, Vector2 next) => IsHolding ? finger.WasLiftedMoving : finger.WasMovingTowards(next);
 
@@ -71,11 +80,14 @@ internal sealed partial class HandTracker
         /// <summary>The finger that the touch follows.</summary>
         public Finger Leader { get; private set; } = first;
         public bool HasMoved { get; private set; }
-        /// <summary>True if the touch holds something, so that no other hand can cancel it. See <see cref="Input.Hold"/>.</summary>
+        /// <summary>True if the touch holds something, so that no other hand can cancel it.</summary>
+        /// <remarks>See <see cref="Input.Hold"/>.</remarks>
         public bool IsHolding { get; set; }
-        /// <summary>True if the touch drags, scrolls, traces or leads something. See <see cref="Input.AllowSkips"/>.</summary>
+        /// <summary>True if the touch drags, scrolls, traces or leads something.</summary>
+        /// <remarks>See <see cref="Input.AllowSkips"/>.</remarks>
         public bool AllowsSkips { get; set; }
-        /// <summary>True if even a tap ends only after <see cref="SkipTime"/>. Otherwise, a finger that skips on a tile in a tray would tap it twice.</summary>
+        /// <summary>True if even a tap ends only after <see cref="SkipTime"/>.</summary>
+        /// <remarks>Otherwise, a finger that skips on a tile in a tray would tap it twice.</remarks>
         public bool AllowsSkipsInTaps { get; set; }
 
         public void BeginTouch(int id, Finger finger, Vector2 position)
@@ -85,7 +97,10 @@ internal sealed partial class HandTracker
             RestStart = Clock.UnscaledTime;
         }
 
-        /// <summary>Moves the touch with its leader. If the leader rests or was lifted, another finger takes over, so that the player can change hands.</summary>
+        /// <summary>
+        /// Moves the touch with its leader. If the leader rests or was lifted, another finger takes over, so that the
+        /// player can change hands.
+        /// </summary>
         /// <param name="moving">A finger of the hand that moves, or null.</param>
         public void MoveTouch(Finger? moving)
         {
@@ -100,7 +115,8 @@ internal sealed partial class HandTracker
         /// <summary>True while the touch is short and has hardly moved.</summary>
         private bool IsTap => !HasMoved && !IsResting && Vector2.Distance(start, TouchPosition) < TapDrift * Display.Main.RenderingSize.Y;
 
-        /// <summary>True if the fingers were lifted for good. A tap ends with the first of them, any other touch with the last.</summary>
+        /// <summary>True if the fingers were lifted for good.</summary>
+        /// <remarks>A tap ends with the first of them, any other touch with the last.</remarks>
         public bool IsOver
         {
             get
@@ -112,7 +128,10 @@ internal sealed partial class HandTracker
             }
         }
 
-        /// <summary>Returns how many seconds after a finger was lifted the touch ends. If the finger lands again before that, the touch continues.</summary>
+        /// <summary>
+        /// Returns how many seconds after a finger was lifted the touch ends. If the finger lands again before that,
+        /// the touch continues.
+        /// </summary>
         /// <remarks>
         /// The first line that applies counts. If the system has cancelled the touch, the delay is ignored.
         /// <code>

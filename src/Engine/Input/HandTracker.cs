@@ -1,9 +1,13 @@
 namespace Engine;
 
-/// <summary>Groups the fingers on the screen into hands. The rest of the program only sees the hands that play, each as one touch.</summary>
+/// <summary>
+/// Groups the fingers on the screen into hands. The rest of the program only sees the hands that play, each as one
+/// touch.
+/// </summary>
 /// <remarks>
-/// Small children slap the screen with the whole hand, rest one hand on it while the other one plays, and hold a tablet with a thumb on the screen. So each hand has
-/// one of three states. A gripping thumb is one that lands at the edge while the other hand drags or leads something.
+/// Small children slap the screen with the whole hand, rest one hand on it while the other one plays, and hold a tablet
+/// with a thumb on the screen. So each hand has one of three states. A gripping thumb is one that lands at the edge
+/// while the other hand drags or leads something.
 /// <code>
 ///   lands beside a resting hand      lands anywhere else       lands on the ground as a gripping thumb
 ///              ▼                            ▼                                          ▼
@@ -11,8 +15,8 @@ namespace Engine;
 ///                                           ▲                                          │
 ///                                           └─────────────── moves again ──────────────┘
 /// </code>
-/// <see cref="Land"/> decides which hand a new finger belongs to, and <see cref="Follow"/> what a hand does next. In any state, a hand that has not moved for a while
-/// is resting. It loses its touch when another hand begins to play.
+/// <see cref="Land"/> decides which hand a new finger belongs to, and <see cref="Follow"/> what a hand does next. In
+/// any state, a hand that has not moved for a while is resting. It loses its touch when another hand begins to play.
 /// </remarks>
 internal sealed partial class HandTracker
 {
@@ -43,13 +47,18 @@ internal sealed partial class HandTracker
     /// <summary>The touches that have ended since the last frame.</summary>
     public Dictionary<int, (Vector2 Position, TouchPhase Phase)> EndedTouches { get; } = [];
 
-    /// <summary>True while a hand plays. A hand that has not moved for some seconds doesn't count, because small children often leave one on the screen.</summary>
+    /// <summary>
+    /// True while a hand plays. A hand that has not moved for some seconds doesn't count, because small children often
+    /// leave one on the screen.
+    /// </summary>
     public bool IsPlaying => hands.Exists(static hand => hand.IsPlaying && !hand.HasRestedFor(MaxPressTime));
 
     public bool IsGripping(int touchId) => Find(touchId) is { IsGripping: true };
     public bool IsWholeHand(int touchId) => Find(touchId) is { IsWhole: true };
 
-    /// <summary>Returns whether a touch continues although no finger is on the screen, because one may land again.</summary>
+    /// <summary>
+    /// Returns whether a touch continues although no finger is on the screen, because one may land again.
+    /// </summary>
     public bool IsLifted(int touchId) => Find(touchId) is { IsOnScreen: false };
 
     public void AllowSkips(int touchId, bool inTaps)
@@ -134,7 +143,10 @@ internal sealed partial class HandTracker
         hand.Fingers.RemoveAll(static finger => finger.HasLeftFor(ShiftTime));
     }
 
-    /// <param name="start">Where the touch begins: at the finger or, if the hand plays because this finger has moved, where the movement began.</param>
+    /// <param name="start">
+    /// Where the touch begins: at the finger or, if the hand plays because this finger has moved, where the movement
+    /// began.
+    /// </param>
     private void Begin(Hand hand, Finger finger, Vector2 start)
     {
         int id = finger.Id;
@@ -151,12 +163,16 @@ internal sealed partial class HandTracker
         EndedTouches[hand.TouchId] = (hand.TouchPosition, phase);
         hand.State = HandState.Inactive;
         if (phase == TouchPhase.Canceled) return;
-        // The next finger that lands here begins a new touch, even if some fingers of the hand are still on the screen: children pat things with both hands.
+        // The next finger that lands here begins a new touch, even if some fingers of the hand are still on the screen:
+        // children pat things with both hands.
         if (hand.IsOnScreen) hand.RestStart = Clock.UnscaledTime;
         else hand.Fingers.Clear();
     }
 
-    /// <summary>If a finger of a resting hand is lifted after another one has landed beside it, the hand has only shifted. The other finger then belongs to it.</summary>
+    /// <summary>
+    /// If a finger of a resting hand is lifted after another one has landed beside it, the hand has only shifted. The
+    /// other finger then belongs to it.
+    /// </summary>
     private void JoinShifted(Hand waiting)
     {
         foreach (var hand in hands)
@@ -188,7 +204,8 @@ internal sealed partial class HandTracker
         hands.Add(added);
     }
 
-    /// <summary>Adds a finger to a hand that is still landing. If the touch has not hit an object, it begins again at a finger that has, or that points.</summary>
+    /// <summary>Adds a finger to a hand that is still landing.</summary>
+    /// <remarks>If the touch has not hit an object, it begins again at a finger that has, or that points.</remarks>
     private void LandTogether(Hand hand, Finger finger)
     {
         hand.Fingers.Add(finger);
@@ -203,7 +220,10 @@ internal sealed partial class HandTracker
 
     private static bool IsOnObject(Vector2 position) => Input.ReactsInWorld?.Invoke(position) == true || TapSeries.Find(position) is not null;
 
-    /// <summary>Returns whether a finger may be the thumb of a hand that grips the tablet, while a finger of the other hand drags or leads something.</summary>
+    /// <summary>
+    /// Returns whether a finger may be the thumb of a hand that grips the tablet, while a finger of the other hand
+    /// drags or leads something.
+    /// </summary>
     private bool GripsTablet(Finger finger) =>
         IsAtEdge(finger.Position) && TapSeries.FindInUI(finger.Position) is null && hands.Exists(static hand => hand is { IsPlaying: true, AllowsSkips: true, IsWhole: false } && !IsAtEdge(hand.TouchPosition));
 

@@ -2,8 +2,11 @@ namespace Engine;
 
 public enum TouchPhase { Began, Moved, Stationary, Ended, Canceled }
 
-/// <summary>A touch in one frame. Its ID stays the same until its last phase, which is always either Ended or Canceled.</summary>
-/// <param name="TapCount">The number of this tap in a series of quick taps at the same position. The first tap has number 1.</param>
+/// <summary>A touch in one frame.</summary>
+/// <remarks>Its ID stays the same until its last phase, which is always either Ended or Canceled.</remarks>
+/// <param name="TapCount">
+/// The number of this tap in a series of quick taps at the same position. The first tap has number 1.
+/// </param>
 public readonly record struct Touch(int Id, Vector2 Position, Vector2 Delta, float DeltaTime, int TapCount, TouchPhase Phase)
 {
     /// <summary>True if several fingers of a hand have touched the screen together. They are a single touch.</summary>
@@ -38,7 +41,9 @@ public static class Input
     public static InputDevices Devices { get; private set; } = new();
 
     /// <summary>True while the player touches the screen. A mouse button counts as a finger.</summary>
-    /// <remarks>A finger that has not moved for some seconds doesn't count: small children often leave a hand on the screen.</remarks>
+    /// <remarks>
+    /// A finger that has not moved for some seconds doesn't count: small children often leave a hand on the screen.
+    /// </remarks>
     public static bool IsTouched => MouseHeld(0) || touches.Count > 0 && hands.IsPlaying;
     public static int TouchCount => touches.Count;
     public static Touch GetTouch(int i) => touches[i];
@@ -51,34 +56,59 @@ public static class Input
         return null;
     }
 
-    /// <summary>Returns whether an object in the world reacts to touches at a screen position. Set by the module that manages such objects.</summary>
+    /// <summary>Returns whether an object in the world reacts to touches at a screen position.</summary>
+    /// <remarks>Set by the module that manages such objects.</remarks>
     public static Func<Vector2, bool>? ReactsInWorld { get; set; }
 
-    /// <summary>When a touch, a key or a mouse button was last held, or the mouse was moved, as <see cref="Clock.UnscaledTime"/>.</summary>
+    /// <summary>
+    /// When a touch, a key or a mouse button was last held, or the mouse was moved, as
+    /// <see cref="Clock.UnscaledTime"/>.
+    /// </summary>
     public static double LastUseTime { get; private set; }
     /// <summary>Stored, but without effect: the touches of several hands are always reported.</summary>
     public static bool MultiTouch { get; set; } = true;
 
-    /// <summary>Makes the UI ignore the touch that has begun at this position in this frame, because it belongs to an object in front of the UI.</summary>
+    /// <summary>
+    /// Makes the UI ignore the touch that has begun at this position in this frame, because it belongs to an object in
+    /// front of the UI.
+    /// </summary>
     public static void ClaimTouchAt(Vector2 position) => claimed.Add(position);
     internal static bool IsTouchClaimedAt(Vector2 position) => claimed.Contains(position);
 
-    /// <summary>Keeps a touch from ending by mistake, because it holds something that the player can't simply pick up again.</summary>
-    /// <remarks>The touch then continues while it rests and another hand plays, and also if the finger leaves the screen for a moment while it moves.</remarks>
+    /// <summary>
+    /// Keeps a touch from ending by mistake, because it holds something that the player can't simply pick up again.
+    /// </summary>
+    /// <remarks>
+    /// The touch then continues while it rests and another hand plays, and also if the finger leaves the screen for a
+    /// moment while it moves.
+    /// </remarks>
     public static void Hold(int touchId) => hands.Hold(touchId);
 
-    /// <summary>Lets a touch continue if the finger leaves the screen for a moment, as dry and wet fingers do while they move.</summary>
-    /// <remarks>Call this for a touch that drags, scrolls, traces or leads something. Unless it is a tap, it then ends 0.1 seconds after the finger was lifted.</remarks>
+    /// <summary>
+    /// Lets a touch continue if the finger leaves the screen for a moment, as dry and wet fingers do while they move.
+    /// </summary>
+    /// <remarks>
+    /// Call this for a touch that drags, scrolls, traces or leads something. Unless it is a tap, it then ends 0.1
+    /// seconds after the finger was lifted.
+    /// </remarks>
     /// <param name="inTaps">
-    /// If true, taps also end later, and quick taps count as one. Use this if a finger that skips before it moves would otherwise do something twice.
+    /// If true, taps also end later, and quick taps count as one. Use this if a finger that skips before it moves would
+    /// otherwise do something twice.
     /// </param>
     public static void AllowSkips(int touchId, bool inTaps = false) => hands.AllowSkips(touchId, inTaps);
 
-    /// <summary>Returns whether a touch is that of a thumb at the edge of the screen, while a finger of the other hand drags or leads something.</summary>
-    /// <remarks>The thumb belongs to a hand that holds the tablet. So it may touch objects, but must not lead a character.</remarks>
+    /// <summary>
+    /// Returns whether a touch is that of a thumb at the edge of the screen, while a finger of the other hand drags or
+    /// leads something.
+    /// </summary>
+    /// <remarks>
+    /// The thumb belongs to a hand that holds the tablet. So it may touch objects, but must not lead a character.
+    /// </remarks>
     public static bool IsGripping(int touchId) => hands.IsGripping(touchId);
 
-    /// <summary>Returns whether a touch continues although no finger is on the screen, because one may land again.</summary>
+    /// <summary>
+    /// Returns whether a touch continues although no finger is on the screen, because one may land again.
+    /// </summary>
     public static bool IsLifted(int touchId) => hands.IsLifted(touchId);
 
     public static Vector2 MousePosition { get; private set; }
@@ -88,7 +118,8 @@ public static class Input
     public static bool MouseHeld(int button) => buttons[button];
     public static bool MousePressed(int button) => buttons[button] && !previousButtons[button];
     public static bool MouseReleased(int button) => !buttons[button] && previousButtons[button];
-    /// <summary>True if the mouse buttons were released because the window has lost the focus. Such a release is not a click.</summary>
+    /// <summary>True if the mouse buttons were released because the window has lost the focus.</summary>
+    /// <remarks>Such a release is not a click.</remarks>
     public static bool IsMouseCanceled { get; private set; }
     /// <summary>The number of the latest click in a series of quick clicks at the same position.</summary>
     internal static int MouseTapCount { get; private set; }
@@ -99,7 +130,8 @@ public static class Input
     /// <summary>The text that was typed since the last frame, according to the keyboard layout.</summary>
     public static string TypedText { get; private set; } = "";
 
-    /// <summary>Reads the state of the mouse, the keyboard and the touch screen. Runs at the start of each frame.</summary>
+    /// <summary>Reads the state of the mouse, the keyboard and the touch screen.</summary>
+    /// <remarks>Runs at the start of each frame.</remarks>
     internal static void Step()
     {
         claimed.Clear();
@@ -109,7 +141,8 @@ public static class Input
         for (int i = 0; i < buttons.Length; i++) (previousButtons[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
         buttons[0] |= buttons[1] || buttons[2];              // small children press any button, and a tap on a touch pad with two fingers is a right click
         (IsMouseCanceled, Devices.HasLostMouse) = (Devices.HasLostMouse, false);
-        // TapSeries.Begin returns null if the tap has to be ignored, for example because a new button has appeared under the finger since the last tap.
+        // TapSeries.Begin returns null if the tap has to be ignored, for example because a new button has appeared
+        // under the finger since the last tap.
         if (MousePressed(0) && (MouseTapCount = TapSeries.Begin(MouseId, MousePosition) ?? 0) == 0) buttons[0] = false;
         if (MouseHeld(0) || MouseReleased(0)) TapSeries.Follow(MouseId, MousePosition, isLifted: MouseReleased(0));
         CopyKeys(keys, previousKeys);
@@ -157,26 +190,34 @@ public static class Input
     }
 }
 
-/// <summary>The current state of touches, mouse and keyboard. Written by the window or by a test between two frames.</summary>
+/// <summary>The current state of touches, mouse and keyboard.</summary>
+/// <remarks>Written by the window or by a test between two frames.</remarks>
 public sealed class InputDevices
 {
     private Vector2 scroll;
     private string text = "";
 
-    /// <summary>The position of each finger on the touch screen, in pixels from the lower left corner. The key is the ID of the finger.</summary>
-    /// <remarks>Sorted by the time at which the fingers have landed, because a hand presses what its first finger hits.</remarks>
+    /// <summary>
+    /// The position of each finger on the touch screen, in pixels from the lower left corner. The key is the ID of the
+    /// finger.
+    /// </summary>
+    /// <remarks>
+    /// Sorted by the time at which the fingers have landed, because a hand presses what its first finger hits.
+    /// </remarks>
     public OrderedDictionary<int, Vector2> Touches { get; } = [];
     public Vector2 MousePosition { get; set; }
     /// <summary>In the order left, right, middle.</summary>
     public bool[] MouseButtons { get; } = new bool[3];
     public HashSet<Key> Keys { get; } = [];
-    /// <summary>The text field that the player is typing into. Only while there is one, the window offers an input method, for example for Japanese.</summary>
+    /// <summary>The text field that the player is typing into.</summary>
+    /// <remarks>Only while there is one, the window offers an input method, for example for Japanese.</remarks>
     public SceneObject? TextField { get; set; }
 
     public void Scroll(Vector2 notches) => scroll += notches;
     public void Type(string typed) => text += typed;
 
-    /// <summary>Releases everything when the window loses the focus. Touches are canceled, not ended, because the player has not lifted the fingers.</summary>
+    /// <summary>Releases everything when the window loses the focus.</summary>
+    /// <remarks>Touches are canceled, not ended, because the player has not lifted the fingers.</remarks>
     public void ReleaseAll()
     {
         while (Touches.Count > 0) CancelTouch(Touches.GetAt(0).Key);

@@ -1,9 +1,12 @@
 namespace Engine;
 
-/// <summary>Notices whether several players tap, and ignores taps that were meant for what a new control has covered.</summary>
+/// <summary>
+/// Notices whether several players tap, and ignores taps that were meant for what a new control has covered.
+/// </summary>
 /// <remarks>
-/// Players need a moment to see what another player has opened. Until then, their taps are meant for what was at this position before. So a control that has just
-/// appeared ignores all touches for that moment. A finger that stays on the control presses it afterwards.
+/// Players need a moment to see what another player has opened. Until then, their taps are meant for what was at this
+/// position before. So a control that has just appeared ignores all touches for that moment. A finger that stays on the
+/// control presses it afterwards.
 /// <para>A single player has opened the control, and may know where it appears. So none of this applies unless two hands have recently tapped at the same time.</para>
 /// </remarks>
 internal static class Players
@@ -27,7 +30,8 @@ internal static class Players
         severalEnd = 0;
     }
 
-    /// <summary>Has to be called for each new tap. If the tap is ignored, this may be repeated while the finger stays on the screen.</summary>
+    /// <summary>Has to be called for each new tap.</summary>
+    /// <remarks>If the tap is ignored, this may be repeated while the finger stays on the screen.</remarks>
     /// <param name="isSimultaneous">True if another hand is tapping somewhere else at this moment.</param>
     public static void Notice(Vector2 position, bool isSimultaneous)
     {
@@ -44,7 +48,9 @@ internal static class Players
         spots.Add(new(position, first, now));
     }
 
-    /// <summary>Returns whether a tap on this control has to be ignored, because the control has only just appeared.</summary>
+    /// <summary>
+    /// Returns whether a tap on this control has to be ignored, because the control has only just appeared.
+    /// </summary>
     public static bool HaveNotSeen(SceneObject? control, Vector2 position)
     {
         if (control is not { IsInUI: true } || Clock.UnscaledTime >= severalEnd) return false;

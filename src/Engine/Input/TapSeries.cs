@@ -1,9 +1,13 @@
 namespace Engine;
 
-/// <summary>Groups successive taps at the same position. Small children tap twice where one tap would do, or put the whole hand on the screen.</summary>
+/// <summary>
+/// Groups successive taps at the same position. Small children tap twice where one tap would do, or put the whole hand
+/// on the screen.
+/// </summary>
 /// <remarks>
-/// All taps of a series are meant for the control that the first tap has hit. If another control appears under the finger during the series, it ignores the
-/// taps, unless the finger stays on it until the series is over. Both hands can tap at the same time, each in a series of its own.
+/// All taps of a series are meant for the control that the first tap has hit. If another control appears under the
+/// finger during the series, it ignores the taps, unless the finger stays on it until the series is over. Both hands
+/// can tap at the same time, each in a series of its own.
 /// <para>If several players tap at the same time, <see cref="Players"/> ignores taps on controls that another player has just made appear.</para>
 /// </remarks>
 public static class TapSeries
@@ -23,7 +27,8 @@ public static class TapSeries
         FindInWorld = null;
     };
 
-    /// <summary>Returns the button in the world at a screen position. Set by the module that manages such buttons.</summary>
+    /// <summary>Returns the button in the world at a screen position.</summary>
+    /// <remarks>Set by the module that manages such buttons.</remarks>
     public static Func<Vector2, SceneObject?>? FindInWorld { get; set; }
 
     /// <summary>The unscaled time at which all current series end, unless another tap continues one of them.</summary>
@@ -60,11 +65,16 @@ public static class TapSeries
         public bool IsNear(Vector2 other) => Vector2.Distance(position, other) < MaxDistance * Display.Main.RenderingSize.Y;
 
         /// <summary>Returns whether this tap is still on the screen while another hand taps at a position.</summary>
-        /// <remarks>False for a hand that rests or leads a character, because it may belong to the player who taps.</remarks>
+        /// <remarks>
+        /// False for a hand that rests or leads a character, because it may belong to the player who taps.
+        /// </remarks>
         public bool IsSimultaneousWith(Vector2 other) =>
             isHeld && Clock.UnscaledTime < start + Duration && Vector2.Distance(position, other) > HandWidth * Display.Main.RenderingSize.Y;
 
-        /// <summary>Returns whether a tap on this control has to be ignored, because another control was under the finger when the series began.</summary>
+        /// <summary>
+        /// Returns whether a tap on this control has to be ignored, because another control was under the finger when
+        /// the series began.
+        /// </summary>
         public bool HasLostTarget(SceneObject? next) => !ReferenceEquals(next, target) && !ReferenceEquals(Find(position), target);
 
         public void Follow(bool isLifted)
@@ -72,7 +82,8 @@ public static class TapSeries
             LastContact = Clock.UnscaledTime;
             if (!isLifted) return;
             isHeld = false;
-            // The control may have appeared while the finger was resting on the screen. In that case, the player has seen it before the next tap.
+            // The control may have appeared while the finger was resting on the screen. In that case, the player has
+            // seen it before the next tap.
             if (Clock.UnscaledTime >= start + Duration) target = Find(position);
             End = NextEnd;
         }
@@ -81,7 +92,8 @@ public static class TapSeries
     /// <summary>Returns the number of a tap within its series, or null if the tap must be ignored.</summary>
     internal static int? Begin(int touchId, Vector2 position)
     {
-        // Objects in the world that are not buttons all have the same target: null. So no tap is ignored when the player quickly taps several moving objects.
+        // Objects in the world that are not buttons all have the same target: null. So no tap is ignored when the
+        // player quickly taps several moving objects.
         var target = Find(position);
         Players.Notice(position, isSimultaneous: current.Exists(series => series.IsSimultaneousWith(position)));
         current.RemoveAll(static series => series.IsOver);
@@ -93,14 +105,16 @@ public static class TapSeries
             if (series.HasLostTarget(target))
             {
                 bool isHeld = FrameLoop.FrameCount <= series.LastIgnoredFrame + 1;     // while the finger stays down, an ignored tap is passed to this method in each frame
-                // If the tap has hit a control, prolong the series, so that further taps are ignored, too. If not, players can soon tap other objects in the world.
+                // If the tap has hit a control, prolong the series, so that further taps are ignored, too. If not,
+                // players can soon tap other objects in the world.
                 if (target is not null && !isHeld) series.End = NextEnd;
                 series.LastIgnoredFrame = FrameLoop.FrameCount;
                 return null;
             }
             continued = series;
         }
-        // Two fingers have touched the screen at almost the same time. If the first touch has opened a new view, the second one must not press a control in it.
+        // Two fingers have touched the screen at almost the same time. If the first touch has opened a new view, the
+        // second one must not press a control in it.
         if (target?.Scene is { } scene && current.Exists(series => Clock.UnscaledTime < series.LastContact + SimultaneousTime && scene.LoadTime >= series.LastContact)) return null;
         if (Players.HaveNotSeen(target, position)) return null;
         if (continued is not null) current.Remove(continued);
@@ -109,8 +123,14 @@ public static class TapSeries
         return current[^1].Count;
     }
 
-    /// <summary>Prolongs the series of taps when a finger is lifted. If it has moved away, it scrolls or drags, so the next tap begins a new series.</summary>
-    /// <remarks>Does not prolong the series while the finger rests on the screen, because the player may tap beside it with other fingers.</remarks>
+    /// <summary>
+    /// Prolongs the series of taps when a finger is lifted. If it has moved away, it scrolls or drags, so the next tap
+    /// begins a new series.
+    /// </summary>
+    /// <remarks>
+    /// Does not prolong the series while the finger rests on the screen, because the player may tap beside it with
+    /// other fingers.
+    /// </remarks>
     internal static void Follow(int touchId, Vector2 position, bool isLifted)
     {
         for (int i = 0; i < current.Count; i++)
@@ -122,7 +142,9 @@ public static class TapSeries
         }
     }
 
-    /// <summary>Returns the control at a screen position, in the UI or in the world, or null if there is none.</summary>
+    /// <summary>
+    /// Returns the control at a screen position, in the UI or in the world, or null if there is none.
+    /// </summary>
     internal static SceneObject? Find(Vector2 position) => FindInWorld?.Invoke(position) ?? FindInUI(position);
     internal static SceneObject? FindInUI(Vector2 position) => Events.ControlAbove(EventSystem.FindFirst(position));
 }

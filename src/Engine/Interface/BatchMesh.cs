@@ -11,7 +11,8 @@ internal sealed class Batch
     public List<Rect> Rects { get; } = [];
     public Texture? Texture { get; private set; }
     public Material? Material { get; private set; }
-    /// <summary>The texture whose alpha channel cuts the triangles to the shape of a mask. Null without such a mask.</summary>
+    /// <summary>The texture whose alpha channel cuts the triangles to the shape of a mask.</summary>
+    /// <remarks>Null without such a mask.</remarks>
     public Texture? Mask { get; private set; }
 
     public void Begin(Texture? texture, Material? material, Texture? mask)
@@ -27,7 +28,8 @@ internal sealed class Batch
         get
         {
             if (Material is not null && Texture is not null && ReferenceEquals(Material.MainTexture, Texture)) return Material;
-            // Another batch can use the same custom material with a different texture. So each batch draws with its own copy.
+            // Another batch can use the same custom material with a different texture. So each batch draws with its own
+            // copy.
             if (copy is null || !ReferenceEquals(original, Material) || Material is not null && Material.Version != originalVersion)
             {
                 copy = Material?.Copy() ?? new Material();
@@ -45,7 +47,8 @@ internal sealed class Batch
     }
 }
 
-/// <summary>The mesh of a UI renderer. Each batch is a part of the mesh with its own material; the parts are drawn in order.</summary>
+/// <summary>The mesh of a UI renderer.</summary>
+/// <remarks>Each batch is a part of the mesh with its own material; the parts are drawn in order.</remarks>
 internal sealed class BatchMesh(Renderer renderer)
 {
     private readonly Mesh mesh = new() { Name = renderer.GetType().Name };

@@ -1,9 +1,12 @@
 namespace Engine;
 
-/// <summary>How a canvas is placed: over the whole screen, in front of a camera, or anywhere in the world. The two screen modes also set its size.</summary>
+/// <summary>How a canvas is placed: over the whole screen, in front of a camera, or anywhere in the world.</summary>
+/// <remarks>The two screen modes also set its size.</remarks>
 public enum RenderMode { ScreenOverlay, ScreenCamera, World }
 
-/// <summary>Draws all graphics below it in the hierarchy, merged into few batches. Later children are drawn on top.</summary>
+/// <summary>
+/// Draws all graphics below it in the hierarchy, merged into few batches. Later children are drawn on top.
+/// </summary>
 /// <remarks>Canvases are sorted by their sorting layer and order, then by their distance from the camera.</remarks>
 public class Canvas : Renderer
 {
@@ -16,7 +19,8 @@ public class Canvas : Renderer
 
     public Canvas() => batcher = new CanvasBatcher(this);
 
-    /// <summary>Updates the layout and the meshes of all canvases immediately. Otherwise this happens once a frame, before the frame is drawn.</summary>
+    /// <summary>Updates the layout and the meshes of all canvases immediately.</summary>
+    /// <remarks>Otherwise this happens once a frame, before the frame is drawn.</remarks>
     public static void UpdateAll()
     {
         for (int i = 0; i < canvases.Count; i++) canvases[i].FitToScreen();
@@ -46,8 +50,8 @@ public class Canvas : Renderer
     }
 
     /// <summary>
-    /// The camera that draws the canvas, and from which rays are cast to find the graphics under a pointer. Ignored by an overlay canvas. Null after the
-    /// camera was destroyed.
+    /// The camera that draws the canvas, and from which rays are cast to find the graphics under a pointer. Ignored by
+    /// an overlay canvas. Null after the camera was destroyed.
     /// </summary>
     [Authored]
     public Camera? Camera
@@ -62,7 +66,8 @@ public class Canvas : Renderer
     }
 
     /// <summary>
-    /// The distance at which the canvas is placed in front of a perspective camera. In front of an orthographic camera, the canvas keeps its current distance.
+    /// The distance at which the canvas is placed in front of a perspective camera. In front of an orthographic camera,
+    /// the canvas keeps its current distance.
     /// </summary>
     [Authored] public float PlaneDistance { get; set; } = 10;
 
@@ -73,7 +78,8 @@ public class Canvas : Renderer
 
     protected LayoutRect? Rect => HasOwner ? Transform as LayoutRect : null;
 
-    /// <summary>The outermost canvas that contains this one, or this canvas if it is not nested. Its mode and camera apply to all canvases inside it.</summary>
+    /// <summary>The outermost canvas that contains this one, or this canvas if it is not nested.</summary>
+    /// <remarks>Its mode and camera apply to all canvases inside it.</remarks>
     public Canvas Root => Transform.Parent?.Object.InParents<Canvas>()?.Root ?? this;
 
     /// <summary>Screen pixels per canvas unit. Text is rasterized at this resolution.</summary>
@@ -87,7 +93,8 @@ public class Canvas : Renderer
             if (root.Camera is not { } camera) return 1;
             float pixels = scale * camera.PixelsPerUnitAt(Transform.Position);
             if (camera.Orthographic) return pixels;
-            // Round to a power of the square root of 2. Otherwise, while the camera moves closer, all text would be rasterized again in each frame.
+            // Round to a power of the square root of 2. Otherwise, while the camera moves closer, all text would be
+            // rasterized again in each frame.
             return MathF.Pow(2, MathF.Round(MathF.Log2(Math.Max(pixels, 1e-6f)) * 2) / 2);
         }
     }
@@ -110,14 +117,20 @@ public class Canvas : Renderer
         Reorder(Transform.Parent);
     }
 
-    /// <summary>Rebuilds the mesh, because graphics that are anchored to the edges of the canvas move when the canvas is resized.</summary>
+    /// <summary>
+    /// Rebuilds the mesh, because graphics that are anchored to the edges of the canvas move when the canvas is
+    /// resized.
+    /// </summary>
     protected internal override void OnRectChanged() => batcher.MarkChanged();
 
     /// <summary>Fits a screen canvas to the screen or to the view of its camera.</summary>
-    /// <remarks>A world canvas keeps its position and size. A nested canvas is laid out like any other UI element.</remarks>
+    /// <remarks>
+    /// A world canvas keeps its position and size. A nested canvas is laid out like any other UI element.
+    /// </remarks>
     internal void FitToScreen()
     {
-        // Skip inactive canvases. A canvas in a template, for example, may still be moved into another canvas, which then determines its size.
+        // Skip inactive canvases. A canvas in a template, for example, may still be moved into another canvas, which
+        // then determines its size.
         if (!IsActiveAndEnabled || Rect is not { } rect || Mode == RenderMode.World || Mode == RenderMode.ScreenCamera && Camera is null || Transform.Parent?.Object.InParents<Canvas>() is not null) return;
         var pixels = Mode == RenderMode.ScreenOverlay ? Display.Main.RenderingSize : Camera!.PixelRect.Size;
         if (pixels.X <= 0 || pixels.Y <= 0) return;
@@ -145,19 +158,26 @@ public class Canvas : Renderer
         if (!rect.LocalScale.IsAbout(new Vector3(scale))) rect.LocalScale = new Vector3(scale);
     }
 
-    /// <summary>Updates the drawing order of a canvas after an object in it was added, removed, shown, hidden or moved in the hierarchy.</summary>
+    /// <summary>
+    /// Updates the drawing order of a canvas after an object in it was added, removed, shown, hidden or moved in the
+    /// hierarchy.
+    /// </summary>
     internal static void Reorder(Transform? changed)
     {
         if (changed?.Object.InParents<Canvas>() is { } canvas) canvas.batcher.IsOrderStale = true;
     }
 }
 
-/// <summary>Scales a screen canvas so that its size in canvas units stays close to a reference resolution, whatever the resolution of the screen is.</summary>
+/// <summary>
+/// Scales a screen canvas so that its size in canvas units stays close to a reference resolution, whatever the
+/// resolution of the screen is.
+/// </summary>
 public class CanvasScaler : Component
 {
     [Authored] public Vector2 ReferenceResolution { get; set; } = new(1024, 768);
 
-    /// <summary>0 keeps the width of the reference resolution, 1 keeps its height. Values in between are a mix of both.</summary>
+    /// <summary>0 keeps the width of the reference resolution, 1 keeps its height.</summary>
+    /// <remarks>Values in between are a mix of both.</remarks>
     [Authored] public float Match { get; set; } = 1;
 
     internal float FactorFor(Vector2 pixels)
@@ -168,7 +188,8 @@ public class CanvasScaler : Component
 }
 
 /// <summary>
-/// Fades or disables all controls below it in the hierarchy, or lets pointers pass through them. The settings of nested groups are combined.
+/// Fades or disables all controls below it in the hierarchy, or lets pointers pass through them. The settings of nested
+/// groups are combined.
 /// </summary>
 public class CanvasGroup : Component
 {

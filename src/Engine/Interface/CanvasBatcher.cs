@@ -2,11 +2,16 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Merges the graphics below a canvas into as few batches as possible, without changing which graphic is on top.</summary>
-/// <remarks>If no graphic has changed since the last frame, the batches are reused, and only one check per graphic is necessary.</remarks>
+/// <summary>
+/// Merges the graphics below a canvas into as few batches as possible, without changing which graphic is on top.
+/// </summary>
+/// <remarks>
+/// If no graphic has changed since the last frame, the batches are reused, and only one check per graphic is necessary.
+/// </remarks>
 internal sealed class CanvasBatcher(Canvas canvas)
 {
-    // MaxSearchedBatches: a graphic can only join one of the last batches, because searching more would cost more time than it saves.
+    // MaxSearchedBatches: a graphic can only join one of the last batches, because searching more would cost more time
+    // than it saves.
     // MaxAttempts: how often the batches are built if the glyph atlas changes each time.
     private const int MaxSearchedBatches = 12, MaxAttempts = 4;
 
@@ -41,7 +46,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
         DetectMovement();
         if (!hasChanged) return;
         BuildBatches();
-        // Rasterizing text can clear and enlarge the glyph atlas. The texture coordinates of all text are then wrong, so the batches have to be built again.
+        // Rasterizing text can clear and enlarge the glyph atlas. The texture coordinates of all text are then wrong,
+        // so the batches have to be built again.
         for (int attempt = 1; atlasVersion != GlyphAtlas.Shared.Version; attempt++)
         {
             if (attempt == MaxAttempts)
@@ -104,10 +110,14 @@ internal sealed class CanvasBatcher(Canvas canvas)
             if (graphic.HasText) graphic.MarkDirty();
     }
 
-    /// <summary>Detects graphics that move. Text is only aligned to whole pixels while it doesn't move, so it is drawn again when it has stopped.</summary>
+    /// <summary>
+    /// Detects graphics that move. Text is only aligned to whole pixels while it doesn't move, so it is drawn again
+    /// when it has stopped.
+    /// </summary>
     private void DetectMovement()
     {
-        // When the whole canvas moves, the versions of its graphics increase, too. This movement needs no new mesh, so subtract the version of the canvas.
+        // When the whole canvas moves, the versions of its graphics increase, too. This movement needs no new mesh, so
+        // subtract the version of the canvas.
         int canvasVersion = canvas.Transform.Version;
         foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
         {
@@ -123,7 +133,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
 
     private void BuildBatches()
     {
-        // Sprites have a transparent border of one pixel. Borders may overlap, so leave them out of the rectangles that are checked for overlaps.
+        // Sprites have a transparent border of one pixel. Borders may overlap, so leave them out of the rectangles that
+        // are checked for overlaps.
         var edge = new Vector2(1.5f / Math.Max(pixelsPerUnit, 1e-3f));
         batchCount = 0;
         clipper.Begin(canvas);
@@ -156,8 +167,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
     }
 
     /// <summary>
-    /// Returns an existing batch that the graphic can join, or a new one. Later batches are drawn on top. So if the graphic overlaps a batch, it can't join an
-    /// earlier one.
+    /// Returns an existing batch that the graphic can join, or a new one. Later batches are drawn on top. So if the
+    /// graphic overlaps a batch, it can't join an earlier one.
     /// </summary>
     private Batch FindBatch(Graphic graphic, Rect rect)
     {

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// An object that takes part in the next layout or graphics pass, and is notified when the pass is complete. Register it with <see cref="CanvasElements"/>.
+/// An object that takes part in the next layout or graphics pass, and is notified when the pass is complete. Register
+/// it with <see cref="CanvasElements"/>.
 /// </summary>
 public interface ICanvasElement
 {
@@ -12,8 +13,13 @@ public interface ICanvasElement
 
 public enum CanvasPass { Layout, Graphics }
 
-/// <summary>Calls the elements that are registered for the next layout or graphics pass. Each registration is valid for one pass.</summary>
-/// <remarks>If an element registers for a pass that is already running, it is called in the next pass of this kind.</remarks>
+/// <summary>
+/// Calls the elements that are registered for the next layout or graphics pass. Each registration is valid for one
+/// pass.
+/// </summary>
+/// <remarks>
+/// If an element registers for a pass that is already running, it is called in the next pass of this kind.
+/// </remarks>
 public static class CanvasElements
 {
     private sealed class Queue
@@ -75,7 +81,8 @@ public static class CanvasElements
         graphics.Remove(element);
     }
 
-    /// <summary>Updates all marked layouts, then the graphics. Runs once a frame, after all <c>LateUpdate</c> calls.</summary>
+    /// <summary>Updates all marked layouts, then the graphics.</summary>
+    /// <remarks>Runs once a frame, after all <c>LateUpdate</c> calls.</remarks>
     internal static void Run()
     {
         if (isRunning) return;                              // this method is already running: one of the elements that it updates has called Canvas.UpdateAll

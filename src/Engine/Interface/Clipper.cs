@@ -3,12 +3,14 @@ namespace Engine;
 internal enum ClipFit { Inside, Across, Outside }
 
 /// <summary>
-/// Cuts triangles at the edges of masks. Doing this on the CPU lets masked graphics share batches with all others, and also works on a rotated canvas.
+/// Cuts triangles at the edges of masks. Doing this on the CPU lets masked graphics share batches with all others, and
+/// also works on a rotated canvas.
 /// </summary>
 internal sealed class Clipper
 {
     /// <summary>
-    /// Edges of the area to which graphics are clipped at the moment. A point p is on the inner side of an edge if X * p.X + Y * p.Y + Z is at least 0.
+    /// Edges of the area to which graphics are clipped at the moment. A point p is on the inner side of an edge if X *
+    /// p.X + Y * p.Y + Z is at least 0.
     /// </summary>
     private readonly List<Vector3> edges = [];
     private readonly Vertex[] polygon = new Vertex[64], cut = new Vertex[64];
@@ -19,12 +21,14 @@ internal sealed class Clipper
     public void Begin(Canvas target) => (canvas, area, shape) = (target, null, null);
 
     /// <summary>
-    /// The texture whose alpha channel defines the shape of the area to which graphics are clipped. Null if the area is only limited by straight edges.
+    /// The texture whose alpha channel defines the shape of the area to which graphics are clipped. Null if the area is
+    /// only limited by straight edges.
     /// </summary>
     public Texture? Shape => shape?.Texture;
 
     /// <summary>
-    /// Returns whether a rectangle is inside a clipping area, across its edge or outside. The next calls of <see cref="Append"/> clip to the same area.
+    /// Returns whether a rectangle is inside a clipping area, across its edge or outside. The next calls of
+    /// <see cref="Append"/> clip to the same area.
     /// </summary>
     public ClipFit Compare(ClippingArea? within, Rect rect)
     {
@@ -33,7 +37,8 @@ internal sealed class Clipper
         var fit = shape is null ? ClipFit.Inside : ClipFit.Across;
         foreach (var edge in edges)
         {
-            // The clipping area lies on one side of this edge. Check only the rectangle's corners that are farthest inside and farthest outside.
+            // The clipping area lies on one side of this edge. Check only the rectangle's corners that are farthest
+            // inside and farthest outside.
             var innermost = new Vector2(edge.X > 0 ? rect.XMax : rect.XMin, edge.Y > 0 ? rect.YMax : rect.YMin);
             var outermost = new Vector2(edge.X > 0 ? rect.XMin : rect.XMax, edge.Y > 0 ? rect.YMin : rect.YMax);
             if (Side(edge, innermost) <= 0) return ClipFit.Outside;
@@ -49,7 +54,8 @@ internal sealed class Clipper
     }
 
     /// <summary>
-    /// Clips to the shape of an image. A sliced image stretches each of its nine parts differently, so triangles are also cut along the edges of these parts.
+    /// Clips to the shape of an image. A sliced image stretches each of its nine parts differently, so triangles are
+    /// also cut along the edges of these parts.
     /// </summary>
     private void AppendShaped(Image shape, VertexList mesh, in Matrix4x4 toCanvas, VertexList into)
     {

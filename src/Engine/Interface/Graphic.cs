@@ -2,7 +2,8 @@ namespace Engine;
 
 /// <summary>Base class of everything that a canvas draws within a rectangle.</summary>
 /// <remarks>
-/// Each graphic is drawn with the product of two colours: its own <see cref="Color"/>, and the <see cref="Tint"/>, which shows the state of a control.
+/// Each graphic is drawn with the product of two colours: its own <see cref="Color"/>, and the <see cref="Tint"/>,
+/// which shows the state of a control.
 /// </remarks>
 public abstract class Graphic : Component, ILayoutSource
 {
@@ -32,13 +33,14 @@ public abstract class Graphic : Component, ILayoutSource
 
     /// <summary>True if content or code has set the colour.</summary>
     /// <remarks>
-    /// When a graphic is copied, setting the colour of the copy changes this flag. The correct value is copied afterwards, because fields are copied after
-    /// properties.
+    /// When a graphic is copied, setting the colour of the copy changes this flag. The correct value is copied
+    /// afterwards, because fields are copied after properties.
     /// </remarks>
     [Authored] private protected bool HasColor;
 
     /// <summary>
-    /// The alpha of the <see cref="Color"/>. Setting only the alpha does not make an image without a sprite visible: its colour has to be set.
+    /// The alpha of the <see cref="Color"/>. Setting only the alpha does not make an image without a sprite visible:
+    /// its colour has to be set.
     /// </summary>
     public float Alpha
     {
@@ -67,7 +69,8 @@ public abstract class Graphic : Component, ILayoutSource
     [Authored] public virtual bool ReceivesRays { get; set; } = true;
 
     /// <summary>
-    /// Touches up to this many canvas units outside of the graphic still hit it, unless they hit a neighbour. This helps young players to hit small controls.
+    /// Touches up to this many canvas units outside of the graphic still hit it, unless they hit a neighbour. This
+    /// helps young players to hit small controls.
     /// </summary>
     [Authored] public virtual float TouchMargin { get; set; }
 
@@ -83,7 +86,8 @@ public abstract class Graphic : Component, ILayoutSource
     /// <summary>The graphic is drawn in its own colour, multiplied by this one.</summary>
     public Color Tint { get; private set; } = Color.White;
 
-    /// <summary>Fades the tint to another colour. With 0 seconds, or while the graphic is inactive, the tint changes immediately.</summary>
+    /// <summary>Fades the tint to another colour.</summary>
+    /// <remarks>With 0 seconds, or while the graphic is inactive, the tint changes immediately.</remarks>
     public virtual void CrossFade(Color to, float seconds, bool ignoreTimeScale = true, bool withAlpha = true)
     {
         if (!withAlpha) to = to.WithAlpha(Tint.A);
@@ -128,7 +132,10 @@ public abstract class Graphic : Component, ILayoutSource
     public abstract void BuildMesh(VertexList into);
 
     internal bool IsMeshStale { get; private set; } = true;
-    /// <summary>True for text, which is rebuilt when the number of pixels per canvas unit changes, and aligned to whole pixels while it doesn't move.</summary>
+    /// <summary>
+    /// True for text, which is rebuilt when the number of pixels per canvas unit changes, and aligned to whole pixels
+    /// while it doesn't move.
+    /// </summary>
     internal virtual bool HasText => false;
 
     internal Box MeshBounds { get; private set; }

@@ -2,7 +2,8 @@ namespace Engine;
 
 /// <summary>Shows a sprite, or fills its rectangle with the colour if there is none.</summary>
 /// <remarks>
-/// A sprite with borders is sliced: only the parts between the borders are stretched or repeated. The corners keep their size, and the edges their thickness.
+/// A sprite with borders is sliced: only the parts between the borders are stretched or repeated. The corners keep
+/// their size, and the edges their thickness.
 /// </remarks>
 public class Image : Graphic
 {
@@ -10,7 +11,8 @@ public class Image : Graphic
 
     [Authored] public virtual Sprite? Sprite { get; set => Change(ref field, value); }
 
-    /// <summary>If set, this sprite is drawn instead of <see cref="Sprite"/>. Used to show the states of a control.</summary>
+    /// <summary>If set, this sprite is drawn instead of <see cref="Sprite"/>.</summary>
+    /// <remarks>Used to show the states of a control.</remarks>
     public virtual Sprite? OverrideSprite { get; set => Change(ref field, value); }
 
     [Authored]
@@ -24,7 +26,8 @@ public class Image : Graphic
         }
     }
 
-    /// <summary>True if the part inside the sprite's borders is drawn. If false, only the borders are drawn, like an empty frame.</summary>
+    /// <summary>True if the part inside the sprite's borders is drawn.</summary>
+    /// <remarks>If false, only the borders are drawn, like an empty frame.</remarks>
     [Authored]
     public virtual bool HasMiddle
     {
@@ -54,7 +57,8 @@ public class Image : Graphic
         if (CurrentSprite is { } sprite) Rect.SizeDelta = SizeWithoutMargin(sprite) - (Rect.Size - Rect.SizeDelta);
     }
 
-    /// <summary>Returns the size that the sprite needs. A sprite with borders can be stretched, so it only needs enough space for its borders.</summary>
+    /// <summary>Returns the size that the sprite needs.</summary>
+    /// <remarks>A sprite with borders can be stretched, so it only needs enough space for its borders.</remarks>
     public override LayoutSizes SizesAlong(int axis)
     {
         if (CurrentSprite is not { } sprite) return new LayoutSizes(0, 0, -1);
@@ -75,7 +79,8 @@ public class Image : Graphic
         if (rect.Width <= 0 || rect.Height <= 0) return;
         if (CurrentSprite is not { Texture: { } texture } sprite)
         {
-            // Without a sprite, fill the rectangle with the colour if one was set. If not, the sprite may still be loading, so draw nothing.
+            // Without a sprite, fill the rectangle with the colour if one was set. If not, the sprite may still be
+            // loading, so draw nothing.
             if (HasColor && Alpha > 0) into.AddQuad(rect, default, Color);
             return;
         }
@@ -128,7 +133,8 @@ public class Image : Graphic
     private static float TileSize(float length, float tileLength) => tileLength <= 0 ? length : Math.Max(tileLength, length / MaxTiles);
 
     /// <summary>
-    /// Fills a rectangular part of the image with tiles. The last tile of a row is cut off, not squeezed, so that the texture has the same scale everywhere.
+    /// Fills a rectangular part of the image with tiles. The last tile of a row is cut off, not squeezed, so that the
+    /// texture has the same scale everywhere.
     /// </summary>
     private void AddTiles(VertexList into, Rect part, Rect source, Vector2 tile, Texture texture)
     {

@@ -1,7 +1,12 @@
 namespace Engine;
 
-/// <summary>A rectangle whose position and size depend on its parent. The position of the transform is that of the pivot.</summary>
-/// <remarks>The anchors define an area of the parent. When the parent is resized, the rectangle keeps its distances from the edges of this area.</remarks>
+/// <summary>
+/// A rectangle whose position and size depend on its parent. The position of the transform is that of the pivot.
+/// </summary>
+/// <remarks>
+/// The anchors define an area of the parent. When the parent is resized, the rectangle keeps its distances from the
+/// edges of this area.
+/// </remarks>
 public class LayoutRect : Transform
 {
     private const int MaxRounds = 10;
@@ -11,17 +16,23 @@ public class LayoutRect : Transform
     private float depth;
     private bool isSizeValid, isNotifying, hasChangedAgain;
 
-    /// <summary>True while the layout of this rectangle is waiting for an update, so that the update is not requested twice.</summary>
+    /// <summary>
+    /// True while the layout of this rectangle is waiting for an update, so that the update is not requested twice.
+    /// </summary>
     internal bool IsMarked { get; set; }
 
     // ---- Settings ----
 
-    /// <summary>Lower left corner of the area in the parent, from (0, 0) at the parent's lower left corner to (1, 1) at its upper right one.</summary>
+    /// <summary>
+    /// Lower left corner of the area in the parent, from (0, 0) at the parent's lower left corner to (1, 1) at its
+    /// upper right one.
+    /// </summary>
     [Authored] public Vector2 AnchorMin { get => anchorMin; set => Set(value, anchorMax, anchoredPosition, sizeDelta); }
     [Authored] public Vector2 AnchorMax { get => anchorMax; set => Set(anchorMin, value, anchoredPosition, sizeDelta); }
 
     /// <summary>
-    /// The point of the rectangle to which <see cref="AnchoredPosition"/> refers, from (0, 0) at the lower left corner to (1, 1) at the upper right one.
+    /// The point of the rectangle to which <see cref="AnchoredPosition"/> refers, from (0, 0) at the lower left corner
+    /// to (1, 1) at the upper right one.
     /// </summary>
     /// <remarks>If the pivot changes, the anchored position stays the same, so the rectangle moves.</remarks>
     [Authored]
@@ -37,12 +48,18 @@ public class LayoutRect : Transform
         }
     }
 
-    /// <summary>Position of the rectangle relative to the area between its anchors, measured at the <see cref="Pivot"/>.</summary>
-    /// <remarks>If the pivot is in the centre, this is the vector from the centre of the area between the anchors to the centre of the rectangle.</remarks>
+    /// <summary>
+    /// Position of the rectangle relative to the area between its anchors, measured at the <see cref="Pivot"/>.
+    /// </summary>
+    /// <remarks>
+    /// If the pivot is in the centre, this is the vector from the centre of the area between the anchors to the centre
+    /// of the rectangle.
+    /// </remarks>
     [Authored] public Vector2 AnchoredPosition { get => anchoredPosition; set => Set(anchorMin, anchorMax, value, sizeDelta); }
 
     /// <summary>
-    /// Difference between the size of the rectangle and that of the area between its anchors. If the anchors are equal, this is the size of the rectangle.
+    /// Difference between the size of the rectangle and that of the area between its anchors. If the anchors are equal,
+    /// this is the size of the rectangle.
     /// </summary>
     [Authored] public Vector2 SizeDelta { get => sizeDelta; set => Set(anchorMin, anchorMax, anchoredPosition, value); }
 
@@ -145,8 +162,8 @@ public class LayoutRect : Transform
     }
 
     /// <summary>
-    /// Converts a screen position to the local space of a rectangle. Returns false if the view ray through this position doesn't hit the plane of the
-    /// rectangle.
+    /// Converts a screen position to the local space of a rectangle. Returns false if the view ray through this
+    /// position doesn't hit the plane of the rectangle.
     /// </summary>
     /// <param name="camera">Null for an overlay canvas, where world units are pixels.</param>
     public static bool ScreenToLocal(LayoutRect rect, Vector2 screen, Camera? camera, out Vector2 local)
@@ -203,7 +220,8 @@ public class LayoutRect : Transform
     protected internal override void OnEnabled() => Layout.Mark(this);
     protected internal override void OnDisabled() => Layout.Mark(this);
 
-    /// <summary>Recomputes the size after the settings or the parent's size have changed. Notifies children and components if the size is different.</summary>
+    /// <summary>Recomputes the size after the settings or the parent's size have changed.</summary>
+    /// <remarks>Notifies children and components if the size is different.</remarks>
     private void UpdateSize()
     {
         var oldSize = size;
@@ -215,7 +233,8 @@ public class LayoutRect : Transform
         NotifyComponents();
     }
 
-    /// <summary>Notifies all components of a change. If one of them changes the rectangle again, all are notified again, until nothing changes.</summary>
+    /// <summary>Notifies all components of a change.</summary>
+    /// <remarks>If one of them changes the rectangle again, all are notified again, until nothing changes.</remarks>
     private void NotifyComponents()
     {
         hasChangedAgain = true;

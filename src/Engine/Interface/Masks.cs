@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>Clips all child objects: outside the clipping area, their graphics are invisible and ignore pointers.</summary>
+/// <summary>
+/// Clips all child objects: outside the clipping area, their graphics are invisible and ignore pointers.
+/// </summary>
 public abstract class ClippingArea : Component
 {
     /// <summary>The nearest clipping area above this one in the hierarchy.</summary>
@@ -9,7 +11,9 @@ public abstract class ClippingArea : Component
     protected internal override void OnEnabled() => Canvas.Reorder(Transform);
     protected internal override void OnDisabled() => Canvas.Reorder(Transform);
 
-    /// <summary>Returns whether a world position is inside this clipping area and all clipping areas that contain it.</summary>
+    /// <summary>
+    /// Returns whether a world position is inside this clipping area and all clipping areas that contain it.
+    /// </summary>
     internal bool Contains(Vector3 world)
     {
         for (var area = this; area is not null; area = area.Outer)
@@ -24,7 +28,9 @@ public abstract class ClippingArea : Component
 public class RectMask : ClippingArea;
 
 /// <summary>Clips all child objects to the shape of the image on the same object, with soft edges.</summary>
-/// <remarks>If masks are nested, only the innermost one clips to its shape. The others clip to their rectangles.</remarks>
+/// <remarks>
+/// If masks are nested, only the innermost one clips to its shape. The others clip to their rectangles.
+/// </remarks>
 public class Mask : ClippingArea
 {
     /// <summary>If false, the image that defines the shape of the mask is not drawn itself.</summary>

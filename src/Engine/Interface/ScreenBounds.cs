@@ -1,12 +1,13 @@
 namespace Engine;
 
 /// <summary>
-/// Centre and diagonal of a UI element or a rendered object on the screen, in pixels from the lower left corner. The size of an object without a
-/// renderer is 0.
+/// Centre and diagonal of a UI element or a rendered object on the screen, in pixels from the lower left corner. The
+/// size of an object without a renderer is 0.
 /// </summary>
 public readonly record struct ScreenBounds(Vector2 Middle, float Size)
 {
-    /// <summary>Returns the bounds of an object. Null if no camera shows the object, or if it is behind the camera.</summary>
+    /// <summary>Returns the bounds of an object.</summary>
+    /// <remarks>Null if no camera shows the object, or if it is behind the camera.</remarks>
     public static ScreenBounds? Of(SceneObject o)
     {
         var canvas = o.InParents<Canvas>()?.Root;

@@ -1,13 +1,17 @@
 namespace Engine;
 
-/// <summary>A vertex of a UI mesh. The texture coordinates are (0, 0) at the lower left corner of the texture, and (1, 1) at the upper right one.</summary>
+/// <summary>
+/// A vertex of a UI mesh. The texture coordinates are (0, 0) at the lower left corner of the texture, and (1, 1) at the
+/// upper right one.
+/// </summary>
 public record struct Vertex(Vector3 Position, Color32 Color, Vector2 UV)
 {
     /// <summary>Texture coordinates in the image of the mask that clips the graphic. Not used without a mask.</summary>
     internal Vector2 MaskUV;
 }
 
-/// <summary>The triangles of a graphic, in its local space. The list is cleared and refilled, so that rebuilding a mesh allocates nothing.</summary>
+/// <summary>The triangles of a graphic, in its local space.</summary>
+/// <remarks>The list is cleared and refilled, so that rebuilding a mesh allocates nothing.</remarks>
 public sealed class VertexList
 {
     private Vertex[] vertices = new Vertex[64];

@@ -1,11 +1,16 @@
 namespace Engine;
 
 /// <summary>
-/// The shape of a character as seen from above: longer than wide, with the head in front. Used to keep characters apart, to stop in front of them, and
-/// to find free space.
+/// The shape of a character as seen from above: longer than wide, with the head in front. Used to keep characters
+/// apart, to stop in front of them, and to find free space.
 /// </summary>
-/// <param name="Middle">Centre between nose and tail. The character's position is a little behind it, in the middle between the feet.</param>
-/// <param name="Spine">Vector from the centre to the head. The tail is equally far in the opposite direction. Zero for a body that is as long as wide.</param>
+/// <param name="Middle">
+/// Centre between nose and tail. The character's position is a little behind it, in the middle between the feet.
+/// </param>
+/// <param name="Spine">
+/// Vector from the centre to the head. The tail is equally far in the opposite direction. Zero for a body that is as
+/// long as wide.
+/// </param>
 /// <param name="Radius">Everything within this distance of the spine is part of the body.</param>
 internal readonly record struct BodyShape(Vector2 Middle, Vector2 Spine, float Radius)
 {

@@ -1,11 +1,14 @@
 namespace Engine;
 
-/// <summary>A point on the walkable ground or on its edge, and its distance from the point that was searched for.</summary>
+/// <summary>
+/// A point on the walkable ground or on its edge, and its distance from the point that was searched for.
+/// </summary>
 public readonly record struct NavigationHit(Vector3 Point, Vector3 Normal, float Distance);
 
 /// <summary>The walkable ground of all loaded scenes, without the area of permanent obstacles.</summary>
 /// <remarks>
-/// A <see cref="NavigationObstacle"/> only affects paths. The area below it still belongs to the ground, so that an object can always be put back where it was.
+/// A <see cref="NavigationObstacle"/> only affects paths. The area below it still belongs to the ground, so that an
+/// object can always be put back where it was.
 /// </remarks>
 public static class Navigation
 {
@@ -14,8 +17,8 @@ public static class Navigation
     private const float RaycastHeight = 250;                // metres; the terrain may be this far above or below the navigation mesh
     private const float GapDepth = 0.1f;                    // metres; a gap in the ground, such as between two planks, is at least this deep
     /// <summary>
-    /// Offset in metres from a point in a gap between two planks to a point beside the gap. It is diagonal, so that it also works for gaps along the x or z
-    /// axis.
+    /// Offset in metres from a point in a gap between two planks to a point beside the gap. It is diagonal, so that it
+    /// also works for gaps along the x or z axis.
     /// </summary>
     private static readonly Vector2 besideGap = new(0.07f);
 
@@ -30,10 +33,12 @@ public static class Navigation
         Reset();
     }
 
-    /// <summary>Returns the index of an area, which is also the number of its bit in an area mask. Returns -1 if no mesh has used the name yet.</summary>
+    /// <summary>Returns the index of an area, which is also the number of its bit in an area mask.</summary>
+    /// <remarks>Returns -1 if no mesh has used the name yet.</remarks>
     public static int AreaIndex(string name) => areas.IndexOf(name);
 
-    /// <summary>Finds the ground nearest to a point. The distance is measured in 3D, so it includes the difference in height.</summary>
+    /// <summary>Finds the ground nearest to a point.</summary>
+    /// <remarks>The distance is measured in 3D, so it includes the difference in height.</remarks>
     public static bool Nearest(Vector3 point, float maxDistance, int areas, out NavigationHit hit)
     {
         hit = default;
@@ -53,7 +58,10 @@ public static class Navigation
     /// <summary>Returns whether any part of a character is within this distance of a point.</summary>
     public static bool IsOccupied(Vector3 point, float radius) => !Crowd.IsFree(new BodyShape(point.ToGround(), Vector2.Zero, radius), null);
 
-    /// <summary>Finds the nearest point where the ground ends, or where an area begins that is not in the mask <paramref name="areas"/>.</summary>
+    /// <summary>
+    /// Finds the nearest point where the ground ends, or where an area begins that is not in the mask
+    /// <paramref name="areas"/>.
+    /// </summary>
     public static bool ClosestEdge(Vector3 point, int areas, out NavigationHit hit)
     {
         hit = default;
@@ -103,7 +111,9 @@ public static class Navigation
 
     internal static void OnObstacleChanged() => ObstacleVersion++;
 
-    /// <summary>Returns the mesh whose ground is nearest to a point, or null if there is none within the distance.</summary>
+    /// <summary>
+    /// Returns the mesh whose ground is nearest to a point, or null if there is none within the distance.
+    /// </summary>
     internal static NavigationMesh? MeshAt(Vector3 point, float within)
     {
         NavigationMesh? found = null;
@@ -119,8 +129,8 @@ public static class Navigation
     }
 
     /// <summary>
-    /// Returns the point on the terrain at a 2D position. In a narrow gap, such as between two planks, the point has the height of the planks, not that of the
-    /// sand below.
+    /// Returns the point on the terrain at a 2D position. In a narrow gap, such as between two planks, the point has
+    /// the height of the planks, not that of the sand below.
     /// </summary>
     internal static Vector3 LiftOverGaps(Vector2 at, NavigationMesh mesh, out Vector3 normal)
     {
@@ -133,7 +143,8 @@ public static class Navigation
 
     private static int Terrain => terrain ??= Layers.Find("Terrain") is >= 0 and var layer ? 1 << layer : 0;
 
-    /// <summary>Returns the point on the terrain at a 2D position. Where there is no terrain, the point is at the height of the mesh.</summary>
+    /// <summary>Returns the point on the terrain at a 2D position.</summary>
+    /// <remarks>Where there is no terrain, the point is at the height of the mesh.</remarks>
     internal static Vector3 Lift(Vector2 at, NavigationMesh mesh, out Vector3 normal)
     {
         normal = Vector3.UnitY;

@@ -10,8 +10,14 @@ public sealed class NavigationArea
     [Authored] public Vector2[] Outline { get; set; } = [];
 }
 
-/// <summary>The walkable ground of a stage. Its outlines are seen from above: their coordinates are x and z relative to this object, in metres.</summary>
-/// <remarks>The ground is available before any component of its scene wakes. Heights are taken from the colliders on the layer "Terrain".</remarks>
+/// <summary>
+/// The walkable ground of a stage. Its outlines are seen from above: their coordinates are x and z relative to this
+/// object, in metres.
+/// </summary>
+/// <remarks>
+/// The ground is available before any component of its scene wakes. Heights are taken from the colliders on the layer
+/// "Terrain".
+/// </remarks>
 public sealed class NavigationMesh : Component
 {
     private Task<Ground>? ground;                           // built on another thread while the rest of the scene wakes; the first access waits for it
@@ -23,12 +29,15 @@ public sealed class NavigationMesh : Component
     [Authored] public Vector2[] Outline { get; set { field = value; ground = null; } } = [];
     /// <summary>The outlines of all permanent obstacles.</summary>
     [Authored] public Vector2[][] Obstacles { get; set { field = value; ground = null; } } = [];
-    /// <summary>The named parts of the ground. Where they overlap, the last one applies. All other ground belongs to the area "Walkable".</summary>
+    /// <summary>The named parts of the ground.</summary>
+    /// <remarks>Where they overlap, the last one applies. All other ground belongs to the area "Walkable".</remarks>
     [Authored] public NavigationArea[] Areas { get; set { field = value; ground = null; } } = [];
     /// <summary>The distance that the centre of a walker keeps from edges and obstacles.</summary>
     [Authored] public float WalkerRadius { get; set { field = Math.Max(0, value); ground = null; } } = 0.3f;
 
-    /// <summary>True if the component is enabled and its object active, even while the scene itself is still inactive.</summary>
+    /// <summary>
+    /// True if the component is enabled and its object active, even while the scene itself is still inactive.
+    /// </summary>
     internal bool IsAvailable
     {
         get
@@ -78,7 +87,8 @@ public sealed class NavigationMesh : Component
     /// <param name="reach">Maximum distance of start and goal from the ground.</param>
     /// <param name="corners">Receives the corners of the path, from start to end. The list is cleared first.</param>
     /// <param name="isBlocked">
-    /// True if the only path leads through obstacles that can be pushed aside. The method then returns <see cref="PathStatus.Partial"/>.
+    /// True if the only path leads through obstacles that can be pushed aside. The method then returns
+    /// <see cref="PathStatus.Partial"/>.
     /// </param>
     internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBlocked)
     {
@@ -90,7 +100,9 @@ public sealed class NavigationMesh : Component
         return isBlocked ? PathStatus.Partial : status;
     }
 
-    /// <summary>Returns the nearest point at which the centre of a walker may be, taking all current obstacles into account.</summary>
+    /// <summary>
+    /// Returns the nearest point at which the centre of a walker may be, taking all current obstacles into account.
+    /// </summary>
     internal Vector2 NearestFreePoint(Vector2 at, int areas, bool isPushing)
     {
         for (int tries = 0; tries < 3; tries++)

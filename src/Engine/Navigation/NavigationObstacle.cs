@@ -2,7 +2,8 @@ namespace Engine;
 
 public enum ObstacleShape { Box, Capsule }
 
-/// <summary>An obstacle that walkers avoid while it is enabled: a prop, or a character that stands still. It may move at any time.</summary>
+/// <summary>An obstacle that walkers avoid while it is enabled: a prop, or a character that stands still.</summary>
+/// <remarks>It may move at any time.</remarks>
 public sealed class NavigationObstacle : Component
 {
     private const float MaxSlimRadius = 0.4f;               // maximum radius in metres of a capsule, such as another character, that a blocked walker can push its way through
@@ -22,8 +23,8 @@ public sealed class NavigationObstacle : Component
     internal bool IsCharacter => Shape == ObstacleShape.Capsule && Length > 0;
     /// <summary>Returns whether a walker has to go around this obstacle.</summary>
     /// <param name="isPushing">
-    /// True for a blocked walker that pushes its way through. It ignores everything with a <see cref="Rigidbody"/>, and slim capsules such as characters and
-    /// poles, but not fences.
+    /// True for a blocked walker that pushes its way through. It ignores everything with a <see cref="Rigidbody"/>, and
+    /// slim capsules such as characters and poles, but not fences.
     /// </param>
     internal bool Blocks(bool isPushing) => !isPushing || (Shape == ObstacleShape.Box || BodyShape.Radius > MaxSlimRadius) && Get<Rigidbody>() is null;
 
@@ -65,7 +66,8 @@ public sealed class NavigationObstacle : Component
         if (IsOn) Navigation.OnObstacleChanged();
     }
 
-    /// <summary>An octagon around the capsule. For a character, one half of it surrounds the head and the other half the tail.</summary>
+    /// <summary>An octagon around the capsule.</summary>
+    /// <remarks>For a character, one half of it surrounds the head and the other half the tail.</remarks>
     private Footprint AroundCapsule(float walkerRadius)
     {
         const int corners = 8;
@@ -82,7 +84,8 @@ public sealed class NavigationObstacle : Component
     }
 
     /// <summary>
-    /// Returns the outline of the box, grown by the radius of a walker. Each corner is replaced by two short edges, so that it is almost round.
+    /// Returns the outline of the box, grown by the radius of a walker. Each corner is replaced by two short edges, so
+    /// that it is almost round.
     /// </summary>
     private Footprint AroundBox(float walkerRadius)
     {

@@ -8,9 +8,11 @@ public sealed class NavigationPath
     internal readonly List<Vector3> CornerList = [];
 
     public PathStatus Status { get; internal set; } = PathStatus.Invalid;
-    /// <summary>The corners from start to end; none if the path is invalid. A partial path ends as close to the goal as possible.</summary>
+    /// <summary>The corners from start to end; none if the path is invalid.</summary>
+    /// <remarks>A partial path ends as close to the goal as possible.</remarks>
     public IReadOnlyList<Vector3> Corners => CornerList;
-    /// <summary>True if obstacles block every way to the goal. The path then leads through obstacles that the walker can push its way through.</summary>
+    /// <summary>True if obstacles block every way to the goal.</summary>
+    /// <remarks>The path then leads through obstacles that the walker can push its way through.</remarks>
     internal bool IsBlocked { get; set; }
     /// <summary>The requested goal, even if the path does not reach it.</summary>
     internal Vector3 Goal { get; set; }

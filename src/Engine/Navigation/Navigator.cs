@@ -3,10 +3,13 @@ namespace Engine;
 /// <summary>How carefully a walker avoids others. All values but <see cref="None"/> have the same effect.</summary>
 public enum AvoidanceType { None, Low, Medium, Good, High }
 
-/// <summary>Moves its object along a path on the <see cref="NavigationMesh"/>, always in the direction that it faces, and around other walkers.</summary>
+/// <summary>
+/// Moves its object along a path on the <see cref="NavigationMesh"/>, always in the direction that it faces, and around
+/// other walkers.
+/// </summary>
 /// <remarks>
-/// An object with this component is called a walker. While the component is disabled, other code can move the object. When it is enabled again, it starts from
-/// the current position of the object.
+/// An object with this component is called a walker. While the component is disabled, other code can move the object.
+/// When it is enabled again, it starts from the current position of the object.
 /// </remarks>
 public sealed class Navigator : Component
 {
@@ -16,16 +19,19 @@ public sealed class Navigator : Component
     private const float MaxMeshDistance = 0.2f;             // metres; an object that is farther away from the mesh does not count as being on it
     private const float OccupantCheckDistance = 2.5f;       // metres; when the walker is this close to its goal, it checks whether another character stands there
     private const float MaxSnapDistance = 1;                // maximum distance in metres from the mesh to the start and the goal of a path
-    // Seconds between searches for a better path. The searches end when the rest of the path is shorter than the same number of metres.
+    // Seconds between searches for a better path. The searches end when the rest of the path is shorter than the same
+    // number of metres.
     private const float RepathInterval = 0.5f;
-    // HoofDistance: metres from the centre to the hooves. ClimbDistance: metres that the object walks to climb about two thirds of a kerb.
+    // HoofDistance: metres from the centre to the hooves. ClimbDistance: metres that the object walks to climb about
+    // two thirds of a kerb.
     private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;
     private const float GapDepth = 0.05f;                   // metres; ground that is farther below the object than this may be a gap, for example between two planks
     private const float PushThroughDuration = 1.5f;         // seconds for which a blocked walker pushes its way through
     private const float PushThroughDelay = 0.3f;            // seconds until a blocked walker pushes through obstacles, if no path leads around them
     private const float AllowedOverlap = 0.1f;              // metres by which two characters may overlap, because their outermost part is only soft wool
     private const float MinTurnDistance = 0.1f, FacingTolerance = 0.5f;    // a point of the path closer than MinTurnDistance (metres) is ignored; an angle below FacingTolerance (degrees) counts as facing the point
-    // Seconds in which a turn reaches its full speed: on the spot, and on a path. The latter is short, so that a character responds quickly to a tap.
+    // Seconds in which a turn reaches its full speed: on the spot, and on a path. The latter is short, so that a
+    // character responds quickly to a tap.
     private const float TurnStartTime = 0.2f, WalkTurnStartTime = 0.08f;
     private const float PushOutSpeed = 0.8f;                // metres per second at which a walker is moved out of characters and obstacles
 
@@ -51,16 +57,21 @@ public sealed class Navigator : Component
     /// <summary>Degrees per second.</summary>
     [Authored] public float AngularSpeed { get; set; } = 400;
     [Authored] public float StoppingDistance { get; set; }
-    /// <summary>If true, the object slows down in time to stop at the end of the path. If false, it stops abruptly.</summary>
+    /// <summary>If true, the object slows down in time to stop at the end of the path.</summary>
+    /// <remarks>If false, it stops abruptly.</remarks>
     [Authored] public bool AutoBraking { get; set; } = true;
     /// <summary>Searches for a better path while walking, because obstacles may appear and disappear.</summary>
     [Authored] public bool AutoRepath { get; set; } = true;
     [Authored] public float Radius { get; set; } = 0.3f;
     /// <summary>
-    /// Length of the body from nose to tail, in metres. If this is zero, the body is a circle with the radius <see cref="Radius"/>.
+    /// Length of the body from nose to tail, in metres. If this is zero, the body is a circle with the radius
+    /// <see cref="Radius"/>.
     /// </summary>
     [Authored] public float Length { get; set; }
-    /// <summary>Height of the body. An object that is more than half of this above or below the ground does not count as being on the mesh.</summary>
+    /// <summary>
+    /// Height of the body. An object that is more than half of this above or below the ground does not count as being
+    /// on the mesh.
+    /// </summary>
     [Authored] public float Height { get; set; } = 1.2f;
     /// <summary>Height of the object above the ground.</summary>
     [Authored] public float BaseOffset { get; set; }
@@ -74,7 +85,8 @@ public sealed class Navigator : Component
     [Authored] public bool UpdatePosition { get; set; } = true;
     [Authored] public bool UpdateRotation { get; set; } = true;
 
-    // These values are only stored and have no effect: there is one type of walker, meshes are not linked, and all walkers are upright.
+    // These values are only stored and have no effect: there is one type of walker, meshes are not linked, and all
+    // walkers are upright.
     [Authored] public int AgentTypeID { get; set; }
     [Authored] public bool AutoTraverseOffMeshLink { get; set; } = true;
     [Authored] public bool UpdateUpAxis { get; set; } = true;
@@ -86,11 +98,13 @@ public sealed class Navigator : Component
     /// <summary>While true, the object stands still but keeps its path.</summary>
     public bool IsStopped { get; set; }
 
-    /// <summary>Metres left along the path. Without a path this is 0, or infinite if the object is off the mesh, for example on a seat.</summary>
+    /// <summary>Metres left along the path.</summary>
+    /// <remarks>Without a path this is 0, or infinite if the object is off the mesh, for example on a seat.</remarks>
     public float RemainingDistance => HasPath ? Vector2.Distance(GroundPosition, path.CornerList[nextCorner].ToGround()) + remainingLengths[nextCorner] : IsOnMesh ? 0 : float.PositiveInfinity;
 
     /// <summary>
-    /// Setting this finds a path and follows it. If there is no path, the new destination is ignored, and the object continues on its old path.
+    /// Setting this finds a path and follows it. If there is no path, the new destination is ignored, and the object
+    /// continues on its old path.
     /// </summary>
     public Vector3 Destination
     {
@@ -102,8 +116,14 @@ public sealed class Navigator : Component
         }
     }
 
-    /// <summary>The current velocity in metres per second. Setting it only changes the speed. The direction remains that of the path.</summary>
-    /// <remarks>The object then gradually returns to its normal speed. To keep another speed, set the velocity before each update.</remarks>
+    /// <summary>
+    /// The current velocity in metres per second. Setting it only changes the speed. The direction remains that of the
+    /// path.
+    /// </summary>
+    /// <remarks>
+    /// The object then gradually returns to its normal speed. To keep another speed, set the velocity before each
+    /// update.
+    /// </remarks>
     public Vector3 Velocity
     {
         get => new(actualVelocity.X, 0, actualVelocity.Y);
@@ -117,7 +137,10 @@ public sealed class Navigator : Component
         }
     }
 
-    /// <summary>The position of the walker. If <see cref="UpdatePosition"/> is off, the object itself does not follow, and may be somewhere else.</summary>
+    /// <summary>
+    /// The position of the walker. If <see cref="UpdatePosition"/> is off, the object itself does not follow, and may
+    /// be somewhere else.
+    /// </summary>
     public Vector3 NextPosition
     {
         get => position;
@@ -129,7 +152,8 @@ public sealed class Navigator : Component
         }
     }
 
-    /// <summary>Finds a path from the current position. Returns false if there is none, not even a partial one.</summary>
+    /// <summary>Finds a path from the current position.</summary>
+    /// <remarks>Returns false if there is none, not even a partial one.</remarks>
     public bool ComputePath(Vector3 to, NavigationPath into)
     {
         into.CornerList.Clear();
@@ -185,17 +209,24 @@ public sealed class Navigator : Component
 
     // ---- Free space ----
 
-    /// <summary>Returns whether the object could stand at a position and face a point: on free ground from head to tail, and clear of characters.</summary>
+    /// <summary>
+    /// Returns whether the object could stand at a position and face a point: on free ground from head to tail, and
+    /// clear of characters.
+    /// </summary>
     public bool HasSpaceAt(Vector3 position, Vector3 towards)
     {
         var shape = ShapeAt(position, towards - position);
         return IsGround(shape.Middle) && IsGround(shape.Head) && IsGround(shape.Tail) && Crowd.IsFree(shape, this);
     }
 
-    /// <summary>True if the object overlaps a character that does not give way. This can happen when the object turns and its head moves sideways.</summary>
+    /// <summary>True if the object overlaps a character that does not give way.</summary>
+    /// <remarks>This can happen when the object turns and its head moves sideways.</remarks>
     public bool OverlapsCharacter => IsOnMesh && !Crowd.IsFree(ShapeAt(position, Transform.Forward), this);
 
-    /// <summary>Finds the ground near a position. Returns true if the object has enough space to stand and to turn there, and if a path leads there.</summary>
+    /// <summary>
+    /// Finds the ground near a position. Returns true if the object has enough space to stand and to turn there, and if
+    /// a path leads there.
+    /// </summary>
     public bool FindSpaceAt(Vector3 position, Vector3 towards, out Vector3 found)
     {
         bool isGround = Navigation.Nearest(position, MaxMeshDistance, AreaMask, out var ground);
@@ -205,8 +236,8 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// Finds space for the object, preferably at the position <paramref name="center"/> + <paramref name="apart"/>. If this position is occupied, finds the
-    /// nearest free position at the same distance from the centre.
+    /// Finds space for the object, preferably at the position <paramref name="center"/> + <paramref name="apart"/>. If
+    /// this position is occupied, finds the nearest free position at the same distance from the centre.
     /// </summary>
     /// <param name="apart">Vector from <paramref name="center"/> to the preferred position.</param>
     public bool FindSpaceAround(Vector3 center, Vector3 apart, out Vector3 found)
@@ -217,7 +248,8 @@ public sealed class Navigator : Component
         return false;
     }
 
-    /// <summary>Finds space a few steps away, preferably straight ahead. The path to it has to be straight, so that it never leads around a fence.</summary>
+    /// <summary>Finds space a few steps away, preferably straight ahead.</summary>
+    /// <remarks>The path to it has to be straight, so that it never leads around a fence.</remarks>
     public bool FindSpaceNearby(out Vector3 found)
     {
         foreach (float distance in searchDistances)
@@ -231,8 +263,8 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// Turns towards a point by at most the given angle, unless that would move the head into a character. Returns false once the object faces the point or
-    /// can turn no further.
+    /// Turns towards a point by at most the given angle, unless that would move the head into a character. Returns
+    /// false once the object faces the point or can turn no further.
     /// </summary>
     public bool TurnTo(Vector3 point, float degrees)
     {
@@ -248,7 +280,8 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// Returns where to stop on the way to a goal: a little before it if a character stands there, so that the heads of the two do not overlap.
+    /// Returns where to stop on the way to a goal: a little before it if a character stands there, so that the heads of
+    /// the two do not overlap.
     /// </summary>
     public Vector3 StopBefore(Vector3 goal)
     {
@@ -261,14 +294,17 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// Returns the part of the object that must not overlap other characters. It is a little slimmer than the body, whose outermost part is only soft wool.
+    /// Returns the part of the object that must not overlap other characters. It is a little slimmer than the body,
+    /// whose outermost part is only soft wool.
     /// </summary>
     private BodyShape ShapeAt(Vector3 position, Vector3 forward) => BodyShape.At(position.ToGround(), forward, Length, Radius) with { Radius = Radius - AllowedOverlap };
 
     // ---- For Crowd ----
 
     internal BodyShape BodyShape => BodyShape.At(GroundPosition, Transform.Forward, Length, Radius);
-    /// <summary>The goal as a single point, so that a character beside it does not count as standing at the goal.</summary>
+    /// <summary>
+    /// The goal as a single point, so that a character beside it does not count as standing at the goal.
+    /// </summary>
     internal BodyShape Goal => new(path.Goal.ToGround(), Vector2.Zero, 0);
     internal Vector2 GroundPosition => position.ToGround();
     /// <summary>Metres per second that the object walks by itself, without pushes by others.</summary>
@@ -363,7 +399,9 @@ public sealed class Navigator : Component
         else ClearPath();
     }
 
-    /// <summary>Returns the velocity with which the object would follow its path if there were no other walkers.</summary>
+    /// <summary>
+    /// Returns the velocity with which the object would follow its path if there were no other walkers.
+    /// </summary>
     private Vector2 DesiredVelocity(float distanceLeft, Vector2 heading)
     {
         if (!HasPath || IsStopped || Speed <= 0) return Vector2.Zero;
@@ -375,7 +413,8 @@ public sealed class Navigator : Component
         if (AutoBraking) targetSpeed = Math.Min(targetSpeed, MathF.Sqrt(2 * Math.Max(0.01f, Acceleration) * distanceLeft));
         if (UpdateRotation && Vector2.Dot(heading, direction) < 0.999f)
         {
-            // Slows down for the turn. A walker that is too fast for a sharp turn would circle around the corner forever.
+            // Slows down for the turn. A walker that is too fast for a sharp turn would circle around the corner
+            // forever.
             float sine = Math.Abs(Geometry2D.Cross(heading, direction));
             targetSpeed = Math.Min(targetSpeed, AngularSpeed * Maths.ToRadians * distance / Math.Max(0.01f, 2 * sine));
         }
@@ -402,7 +441,8 @@ public sealed class Navigator : Component
     /// <summary>Returns the degrees from one direction to another, positive clockwise, like all headings.</summary>
     private static float Angle(Vector2 from, Vector2 to) => MathF.Atan2(Geometry2D.Cross(to, from), Vector2.Dot(to, from)) * Maths.ToDegrees;
 
-    /// <summary>Returns by how many degrees the object turns now. A turn starts softly, and slows down before its end.</summary>
+    /// <summary>Returns by how many degrees the object turns now.</summary>
+    /// <remarks>A turn starts softly, and slows down before its end.</remarks>
     /// <param name="difference">Degrees that are left to turn.</param>
     /// <param name="maxSpeed">Degrees per second.</param>
     /// <param name="startTime">Seconds in which the turn reaches this speed.</param>
@@ -415,7 +455,8 @@ public sealed class Navigator : Component
         return turnSpeed * seconds;
     }
 
-    /// <summary>Returns a factor for the speed, from 0 to 1. The object walks in the direction that it faces, so it has to turn before it speeds up.</summary>
+    /// <summary>Returns a factor for the speed, from 0 to 1.</summary>
+    /// <remarks>The object walks in the direction that it faces, so it has to turn before it speeds up.</remarks>
     private float FacingFactor(Vector2 heading, Vector2 velocity) =>
         velocity == Vector2.Zero ? 0 : UpdateRotation ? Math.Clamp((Vector2.Dot(heading, velocity.Normalized()) + 0.2f) / 1.1f, 0, 1) : 1;
 
@@ -428,12 +469,13 @@ public sealed class Navigator : Component
         if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh) return;
         var allowed = mesh.NearestFreePoint(to, AreaMask, pushThroughTime > 0);
         float maxMove = (GroundVelocity.Length() + PushOutSpeed) * seconds;
-        // If an obstacle has appeared at the position of the object, the nearest free point may be far away. In that case, the object moves there at a limited
-        // speed.
+        // If an obstacle has appeared at the position of the object, the nearest free point may be far away. In that
+        // case, the object moves there at a limited speed.
         if (!IsOnMesh) IsOnMesh = Vector2.Distance(allowed, to) < ArrivalTolerance;
         else if (Vector2.Distance(allowed, GroundPosition) > maxMove) to = GroundPosition + (allowed - GroundPosition).Normalized() * maxMove;
         else to = allowed;
-        // A push counts as velocity, so that the animation makes steps. Otherwise the feet of a character that is pushed while standing or turning would slide.
+        // A push counts as velocity, so that the animation makes steps. Otherwise the feet of a character that is
+        // pushed while standing or turning would slide.
         if (Vector2.Distance(to, GroundPosition) > (GroundVelocity.Length() + MinSpeed) * seconds) actualVelocity = (to - GroundPosition) / seconds;
         position = FindFooting(to, mesh);
         if (UpdatePosition) MoveObject();
@@ -442,7 +484,8 @@ public sealed class Navigator : Component
     /// <summary>Adds the height at which the object stands to a 2D position.</summary>
     private Vector3 FindFooting(Vector2 to, NavigationMesh mesh)
     {
-        // Measure the height below one front foot and one hind foot. The higher value counts, so that the object does not drop into the gaps of a pavement.
+        // Measure the height below one front foot and one hind foot. The higher value counts, so that the object does
+        // not drop into the gaps of a pavement.
         var ahead = GroundVelocity.Normalized() * HoofDistance;
         var hoof = ahead + new Vector2(ahead.Y, -ahead.X);
         float ground = Math.Max(Navigation.Lift(to + hoof, mesh, out _).Y, Navigation.Lift(to - hoof, mesh, out _).Y);
@@ -453,9 +496,13 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// If a walker is blocked for a long time, it walks through others and through all obstacles that give way. Otherwise a crowd could get stuck forever.
+    /// If a walker is blocked for a long time, it walks through others and through all obstacles that give way.
+    /// Otherwise a crowd could get stuck forever.
     /// </summary>
-    /// <param name="distanceBefore">Remaining distance before this step. A walker that moves in circles comes no closer, so it counts as blocked, too.</param>
+    /// <param name="distanceBefore">
+    /// Remaining distance before this step. A walker that moves in circles comes no closer, so it counts as blocked,
+    /// too.
+    /// </param>
     private void PushThroughIfBlocked(float seconds, Vector2 desired, float distanceBefore)
     {
         pushThroughTime -= seconds;

@@ -23,7 +23,8 @@ public abstract class Asset : EngineObject
 }
 
 /// <summary>
-/// Settings from a content file. All users of a file share one instance, which keeps its runtime state during the whole session, across scenes.
+/// Settings from a content file. All users of a file share one instance, which keeps its runtime state during the whole
+/// session, across scenes.
 /// </summary>
 public abstract class SettingsAsset : Asset
 {

@@ -1,7 +1,11 @@
 namespace Engine;
 
-/// <summary>A part of a scene object. The engine calls the lifecycle methods below; those that are not overridden cost nothing.</summary>
-/// <remarks><see cref="OnWake"/> and <see cref="OnEnabled"/> run within the call that adds, copies or activates the object.</remarks>
+/// <summary>
+/// A part of a scene object. The engine calls the lifecycle methods below; those that are not overridden cost nothing.
+/// </summary>
+/// <remarks>
+/// <see cref="OnWake"/> and <see cref="OnEnabled"/> run within the call that adds, copies or activates the object.
+/// </remarks>
 public abstract class Component : EngineObject
 {
     private SceneObject? owner;
@@ -16,10 +20,12 @@ public abstract class Component : EngineObject
 
     protected Component() => Kind = ComponentKind.Of(GetType());
 
-    /// <summary>False until the loader or the copier attaches the component to an object. Its fields may already be set before that.</summary>
+    /// <summary>False until the loader or the copier attaches the component to an object.</summary>
+    /// <remarks>Its fields may already be set before that.</remarks>
     internal bool HasOwner => owner is not null;
 
-    /// <summary>False in templates, and while the component is being loaded. Controls then accept any value, and don't call their listeners.</summary>
+    /// <summary>False in templates, and while the component is being loaded.</summary>
+    /// <remarks>Controls then accept any value, and don't call their listeners.</remarks>
     internal bool IsInScene => owner is { IsTemplate: false };
 
     public SceneObject Object => owner ?? throw new InvalidOperationException($"{GetType().Name} is not attached to an object yet.");
@@ -59,12 +65,15 @@ public abstract class Component : EngineObject
     // ---- Lifecycle, in order ----
 
     /// <summary>
-    /// Called after the loader has set the fields. Override it to set fields that content can leave out, such as a reference to a component on the same object.
+    /// Called after the loader has set the fields. Override it to set fields that content can leave out, such as a
+    /// reference to a component on the same object.
     /// </summary>
     protected internal virtual void OnFieldsRestored() { }
     /// <summary>Called once, when the object becomes active for the first time.</summary>
     protected internal virtual void OnWake() { }
-    /// <summary>Called after <see cref="OnWake"/>, and again whenever the component is enabled or its object is activated.</summary>
+    /// <summary>
+    /// Called after <see cref="OnWake"/>, and again whenever the component is enabled or its object is activated.
+    /// </summary>
     protected internal virtual void OnEnabled() { }
     /// <summary>Called once before the first update, but never within the call that added the component.</summary>
     protected internal virtual void OnStart() { }
@@ -72,22 +81,24 @@ public abstract class Component : EngineObject
     protected internal virtual void LateUpdate() { }
     protected internal virtual void OnDisabled() { }
     /// <summary>
-    /// Called once after <see cref="OnEnabled"/>, and again whenever the size of the object's <see cref="LayoutRect"/> has changed, for example because its
-    /// parent was resized.
+    /// Called once after <see cref="OnEnabled"/>, and again whenever the size of the object's <see cref="LayoutRect"/>
+    /// has changed, for example because its parent was resized.
     /// </summary>
     protected internal virtual void OnRectChanged() { }
-    /// <summary>Called when the component is destroyed, unless <see cref="OnWake"/> was never called. Services can still be used.</summary>
+    /// <summary>Called when the component is destroyed, unless <see cref="OnWake"/> was never called.</summary>
+    /// <remarks>Services can still be used.</remarks>
     protected internal virtual void OnDestroyed() { }
 
-    // Physics calls the methods below during a physics step, even on disabled components. They are called on the object with the collider, and also on the
-    // object with the Rigidbody that the collider belongs to.
+    // Physics calls the methods below during a physics step, even on disabled components. They are called on the object
+    // with the collider, and also on the object with the Rigidbody that the collider belongs to.
     //
-    // When a collider is disabled or its object is deactivated, the end of its contacts is reported in the next physics step. When a collider is destroyed,
-    // the end is reported immediately, while the collider can still be used.
+    // When a collider is disabled or its object is deactivated, the end of its contacts is reported in the next physics
+    // step. When a collider is destroyed, the end is reported immediately, while the collider can still be used.
 
     /// <summary>Called when two solid colliders begin to touch.</summary>
     /// <param name="other">
-    /// The other object that is touched. If its collider belongs to a Rigidbody, this is the object with the Rigidbody, otherwise the one with the collider.
+    /// The other object that is touched. If its collider belongs to a Rigidbody, this is the object with the Rigidbody,
+    /// otherwise the one with the collider.
     /// </param>
     /// <param name="velocity">The velocity of the other object relative to this one, in metres per second.</param>
     protected internal virtual void OnContactBegan(SceneObject other, Vector3 velocity) { }
@@ -112,9 +123,13 @@ public abstract class Component : EngineObject
 
     // ---- Coroutines ----
 
-    /// <summary>Starts a coroutine, and runs its first step immediately. See <see cref="Wait"/> for what a coroutine can wait for.</summary>
+    /// <summary>
+    /// Starts a coroutine, and runs its first step immediately. See <see cref="Wait"/> for what a coroutine can wait
+    /// for.
+    /// </summary>
     /// <remarks>
-    /// The coroutine stops early if the component is destroyed or its object is deactivated. On an inactive object it does not start at all.
+    /// The coroutine stops early if the component is destroyed or its object is deactivated. On an inactive object it
+    /// does not start at all.
     /// </remarks>
     public TaskHandle StartTask(IEnumerator steps)
     {
@@ -142,7 +157,10 @@ public abstract class Component : EngineObject
 
     internal void Forget(TaskHandle task) => tasks?.Remove(task);
 
-    /// <summary>Calls a method repeatedly, even on an inactive object, until the component is destroyed or <see cref="CancelRepeat"/> is called.</summary>
+    /// <summary>
+    /// Calls a method repeatedly, even on an inactive object, until the component is destroyed or
+    /// <see cref="CancelRepeat"/> is called.
+    /// </summary>
     /// <param name="first">Seconds until the first call.</param>
     public void Repeat(Action call, float first, float interval)
     {
@@ -195,7 +213,8 @@ public abstract class Component : EngineObject
     }
 
     /// <summary>
-    /// Called when the object becomes inactive or is destroyed. Unlike <see cref="TurnOff"/>, this method also stops the coroutines of the component.
+    /// Called when the object becomes inactive or is destroyed. Unlike <see cref="TurnOff"/>, this method also stops
+    /// the coroutines of the component.
     /// </summary>
     internal void Deactivate()
     {

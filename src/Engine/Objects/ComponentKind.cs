@@ -3,7 +3,10 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>Lists which lifecycle methods a component type overrides, so that the engine never calls the empty methods of the base class.</summary>
+/// <summary>
+/// Lists which lifecycle methods a component type overrides, so that the engine never calls the empty methods of the
+/// base class.
+/// </summary>
 internal sealed class ComponentKind
 {
     private static readonly ConcurrentDictionary<Type, ComponentKind> kinds = new();
@@ -20,8 +23,8 @@ internal sealed class ComponentKind
     public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
 
     /// <summary>
-    /// Creates a component of this type, for example to copy another one. Components of most types are never copied, so the factory and <see cref="Members"/>
-    /// are only built on first use.
+    /// Creates a component of this type, for example to copy another one. Components of most types are never copied, so
+    /// the factory and <see cref="Members"/> are only built on first use.
     /// </summary>
     public Component Make() => (Component)(factory ??= KnownTypes.Maker(type))();
     public Members Members => members ??= Members.Of(type);

@@ -2,8 +2,8 @@ namespace Engine;
 
 /// <summary>Copies object trees and assets, with all members that content can set.</summary>
 /// <remarks>
-/// References to objects within the tree are redirected to their copies. Objects that were marked with <see cref="SceneObject.KeepOutOfCopies"/> are left
-/// out, and references to them become null.
+/// References to objects within the tree are redirected to their copies. Objects that were marked with
+/// <see cref="SceneObject.KeepOutOfCopies"/> are left out, and references to them become null.
 /// </remarks>
 internal static class Copier
 {
@@ -27,7 +27,8 @@ internal static class Copier
     }
 
     /// <summary>
-    /// Returns a copy of a template, for an object tree that is still being built. No callbacks have run on the copy, so its fields can still be changed.
+    /// Returns a copy of a template, for an object tree that is still being built. No callbacks have run on the copy,
+    /// so its fields can still be changed.
     /// </summary>
     public static SceneObject CopyAsTemplate(SceneObject template)
     {
@@ -38,7 +39,8 @@ internal static class Copier
     }
 
     /// <remarks>
-    /// The copy remains a template until all its fields are set. Otherwise a slider, for example, would clamp its value before its limits are set.
+    /// The copy remains a template until all its fields are set. Otherwise a slider, for example, would clamp its value
+    /// before its limits are set.
     /// </remarks>
     private static SceneObject CopyTree(SceneObject from, Transform? parent)
     {
@@ -119,7 +121,8 @@ internal static class Copier
     }
 
     /// <summary>
-    /// Copies the members that can be set in content files. The caller still has to call <see cref="IAuthoredForm.OnAfterDeserialize"/> on the result.
+    /// Copies the members that can be set in content files. The caller still has to call
+    /// <see cref="IAuthoredForm.OnAfterDeserialize"/> on the result.
     /// </summary>
     internal static object CopyRecord(object from, object made)
     {
@@ -130,7 +133,10 @@ internal static class Copier
 
     private static object? Redirect(object? value) => value is EngineObject o ? Redirect(o) : value;
 
-    /// <summary>Returns the copy of an object, null if the object was left out of the copy, or the object itself if it is outside of the copied tree.</summary>
+    /// <summary>
+    /// Returns the copy of an object, null if the object was left out of the copy, or the object itself if it is
+    /// outside of the copied tree.
+    /// </summary>
     internal static EngineObject? Redirect(EngineObject? o) => o?.CopyInProgress is not { } copy ? o : ReferenceEquals(copy, o) ? null : copy;
 
     private static void ClearCopyReferences(SceneObject from)

@@ -27,7 +27,8 @@ public abstract class EngineObject
     public sealed override int GetHashCode() => Id;
     public override string ToString() => $"{Name} ({GetType().Name})";
 
-    /// <summary>Called once when the object is destroyed. At that time, references to it don't equal null yet.</summary>
+    /// <summary>Called once when the object is destroyed.</summary>
+    /// <remarks>At that time, references to it don't equal null yet.</remarks>
     internal virtual void End() { }
 
     internal void ThrowIfGone()
@@ -37,7 +38,8 @@ public abstract class EngineObject
 }
 
 /// <summary>
-/// Thrown when code uses the position or the coroutines of a destroyed object, or the <see cref="Component.Object"/> of a destroyed component.
+/// Thrown when code uses the position or the coroutines of a destroyed object, or the <see cref="Component.Object"/> of
+/// a destroyed component.
 /// </summary>
 public sealed class MissingObjectException(EngineObject gone)
     : InvalidOperationException($"{gone.GetType().Name} \"{gone.Name}\" was destroyed, but is still used.");

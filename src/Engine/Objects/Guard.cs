@@ -63,15 +63,16 @@ public static class Guard
     }
 
     /// <summary>
-    /// Raises an event whose delegate type is not an <see cref="Action"/>. Each handler is passed to <paramref name="call"/>, which has to invoke it with the
-    /// arguments of the event.
+    /// Raises an event whose delegate type is not an <see cref="Action"/>. Each handler is passed to
+    /// <paramref name="call"/>, which has to invoke it with the arguments of the event.
     /// </summary>
     public static void CallEach<TListener>(TListener? handlers, Action<TListener> call) where TListener : Delegate
     {
         foreach (var handler in Delegate.EnumerateInvocationList(handlers)) Run(call, handler, handler.Target);
     }
 
-    /// <summary>Calls a method of each object in a list. Objects that are added to the list during these calls are not called.</summary>
+    /// <summary>Calls a method of each object in a list.</summary>
+    /// <remarks>Objects that are added to the list during these calls are not called.</remarks>
     public static void CallEach<TListener>(IEnumerable<TListener?> listeners, Action<TListener> call) where TListener : class
     {
         foreach (var listener in listeners.ToArray())

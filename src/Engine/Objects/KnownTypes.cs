@@ -3,13 +3,15 @@ using System.Reflection.Emit;
 
 namespace Engine;
 
-/// <summary>Allows content and saved data to create this type and all derived types by name. Components and assets do not need the attribute.</summary>
+/// <summary>Allows content and saved data to create this type and all derived types by name.</summary>
+/// <remarks>Components and assets do not need the attribute.</remarks>
 [AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct | AttributeTargets.Interface)]
 public sealed class KnownAttribute : Attribute;
 
 /// <summary>Finds the types that data can refer to by name. No other types can be created from data.</summary>
 /// <remarks>
-/// The full name of a type can always be used. The short name can be used if no other type has the same one, or if the type belongs to the engine.
+/// The full name of a type can always be used. The short name can be used if no other type has the same one, or if the
+/// type belongs to the engine.
 /// </remarks>
 public static class KnownTypes
 {
@@ -39,7 +41,9 @@ public static class KnownTypes
 
     public static bool IsMarked(Type type) => type.IsDefined(typeof(KnownAttribute), true) || Array.Exists(type.GetInterfaces(), static implemented => implemented.IsDefined(typeof(KnownAttribute), true));
 
-    /// <summary>Returns null if no type of that name can be assigned to <paramref name="wanted"/>, or if several can.</summary>
+    /// <summary>
+    /// Returns null if no type of that name can be assigned to <paramref name="wanted"/>, or if several can.
+    /// </summary>
     public static Type? Find(string name, Type wanted)
     {
         lock (byName)
@@ -57,8 +61,14 @@ public static class KnownTypes
         }
     }
 
-    /// <summary>Returns the app's component type with the same short name as the engine's type <paramref name="found"/>, or null if there is none.</summary>
-    /// <remarks>A short name that both the engine and the app use stands for the engine's type. The app's type can only be found by its full name.</remarks>
+    /// <summary>
+    /// Returns the app's component type with the same short name as the engine's type <paramref name="found"/>, or null
+    /// if there is none.
+    /// </summary>
+    /// <remarks>
+    /// A short name that both the engine and the app use stands for the engine's type. The app's type can only be found
+    /// by its full name.
+    /// </remarks>
     internal static Type? HiddenBy(Type found, string name)
     {
         if (name != found.Name || found.Assembly != typeof(KnownTypes).Assembly) return null;
@@ -77,7 +87,8 @@ public static class KnownTypes
         }
     }
 
-    /// <summary>The assemblies that contain the known types. The engine is the first one, and the app the last.</summary>
+    /// <summary>The assemblies that contain the known types.</summary>
+    /// <remarks>The engine is the first one, and the app the last.</remarks>
     public static Assembly[] Assemblies
     {
         get

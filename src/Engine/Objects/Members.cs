@@ -18,7 +18,10 @@ internal sealed class Member
     /// <summary>The index of this member in <see cref="Members.All"/>.</summary>
     public int Index { get; internal set; }
     /// <summary>True if an object and its copies can share the value.</summary>
-    /// <remarks>False for values that each copy needs for itself, such as lists, and for references to scene objects and components.</remarks>
+    /// <remarks>
+    /// False for values that each copy needs for itself, such as lists, and for references to scene objects and
+    /// components.
+    /// </remarks>
     public bool IsSharedByCopies => isSharedByCopies ??= Members.IsSharedByCopies(Type);
 
     public Member(MemberInfo member)
@@ -41,8 +44,8 @@ internal sealed class Member
     public bool IsReference => !IsSharedByCopies && typeof(EngineObject).IsAssignableFrom(Type);
 
     /// <summary>
-    /// Emits the code that copies this member from one object to another. References to objects that are being copied are replaced by references to their
-    /// copies.
+    /// Emits the code that copies this member from one object to another. References to objects that are being copied
+    /// are replaced by references to their copies.
     /// </summary>
     public void Emit(ILGenerator il)
     {
@@ -64,7 +67,8 @@ internal sealed class Member
     }
 }
 
-/// <summary>All fields and properties of a type whose values can be set in content files. Those of its base types are listed first.</summary>
+/// <summary>All fields and properties of a type whose values can be set in content files.</summary>
+/// <remarks>Those of its base types are listed first.</remarks>
 internal sealed class Members
 {
     private const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
@@ -77,7 +81,8 @@ internal sealed class Members
     private Member[]? deep;
 
     public Member[] All { get; }
-    /// <summary>Members whose values can't be shared with copies, such as lists. Each copy of an object gets a copy of the value.</summary>
+    /// <summary>Members whose values can't be shared with copies, such as lists.</summary>
+    /// <remarks>Each copy of an object gets a copy of the value.</remarks>
     public Member[] Deep => deep ??= [.. All.Where(m => !m.IsSharedByCopies && !m.IsReference)];
 
     private Members(Type type)
@@ -105,7 +110,8 @@ internal sealed class Members
 
     public Member? Find(string name) => byName.GetValueOrDefault(name);
 
-    /// <summary>Copies all members except those in <see cref="Deep"/>. References to objects that are being copied are redirected to the copies.</summary>
+    /// <summary>Copies all members except those in <see cref="Deep"/>.</summary>
+    /// <remarks>References to objects that are being copied are redirected to the copies.</remarks>
     public void CopySimple(object from, object to)
     {
         if (All.Length > Deep.Length) (copySimple ??= CompileCopyMethod(from.GetType()))(from, to);
@@ -122,7 +128,10 @@ internal sealed class Members
     }
 
     /// <summary>Returns whether the copy of an object can share values of a type with the original.</summary>
-    /// <remarks>True for numbers, strings, enums and structs of these, and for types whose instances are always shared, such as assets and curves.</remarks>
+    /// <remarks>
+    /// True for numbers, strings, enums and structs of these, and for types whose instances are always shared, such as
+    /// assets and curves.
+    /// </remarks>
     public static bool IsSharedByCopies(Type type) => sharedTypes.GetOrAdd(type, static t =>
     {
         if (t.IsPrimitive || t.IsEnum || t == typeof(string) || typeof(Delegate).IsAssignableFrom(t)) return true;
@@ -134,10 +143,12 @@ internal sealed class Members
     });
 }
 
-/// <summary>A type that content files store in another form. For example, a dictionary is stored as a list of pairs.</summary>
+/// <summary>A type that content files store in another form.</summary>
+/// <remarks>For example, a dictionary is stored as a list of pairs.</remarks>
 public interface IAuthoredForm
 {
-    /// <summary>Updates the members with [Authored] from the other members. Called before they are written or copied.</summary>
+    /// <summary>Updates the members with [Authored] from the other members.</summary>
+    /// <remarks>Called before they are written or copied.</remarks>
     void OnBeforeSerialize();
     /// <summary>Updates the other members from those with [Authored]. Called after these were read or copied.</summary>
     void OnAfterDeserialize();
@@ -147,7 +158,8 @@ public interface IAuthoredForm
 internal interface ICopyable
 {
     /// <param name="redirect">
-    /// If a scene object or component is copied together with this value, returns the copy of it. Returns any other object unchanged.
+    /// If a scene object or component is copied together with this value, returns the copy of it. Returns any other
+    /// object unchanged.
     /// </param>
     object MakeCopy(Func<object?, object?> redirect);
 }

@@ -17,7 +17,9 @@ public static class Objects
         return made;
     }
 
-    /// <summary>Creates an object that only serves to be copied: neither the object nor its children ever wake.</summary>
+    /// <summary>
+    /// Creates an object that only serves to be copied: neither the object nor its children ever wake.
+    /// </summary>
     public static SceneObject NewTemplate(string name, bool layoutRectangle = false) =>
         new(name, layoutRectangle ? new LayoutRect() : new Transform(), isTemplate: true);
 
@@ -33,7 +35,10 @@ public static class Objects
 
     // ---- Find ----
 
-    /// <summary>Returns the first active object with exactly this name, in all loaded scenes and among the objects that are kept across scenes.</summary>
+    /// <summary>
+    /// Returns the first active object with exactly this name, in all loaded scenes and among the objects that are kept
+    /// across scenes.
+    /// </summary>
     public static SceneObject? Find(string exactName)
     {
         foreach (var root in Roots)
@@ -70,14 +75,16 @@ public static class Objects
     // ---- Copy ----
 
     /// <summary>
-    /// Copies a template, an object or an asset. If a component is given, its whole object is copied, and the component of the copy is returned.
+    /// Copies a template, an object or an asset. If a component is given, its whole object is copied, and the component
+    /// of the copy is returned.
     /// </summary>
     /// <remarks>
-    /// Only members with [Authored] are copied. All others have the same values as in a new object. <c>OnWake</c> and <c>OnEnabled</c> of an active copy are
-    /// called before this method returns.
+    /// Only members with [Authored] are copied. All others have the same values as in a new object. <c>OnWake</c> and
+    /// <c>OnEnabled</c> of an active copy are called before this method returns.
     /// </remarks>
     /// <param name="keepWorld">
-    /// If true, the local position, rotation and scale of the original are used in world space. If false, they are relative to the parent.
+    /// If true, the local position, rotation and scale of the original are used in world space. If false, they are
+    /// relative to the parent.
     /// </param>
     /// <param name="expression">Filled in by the compiler, for the error message if there is nothing to copy.</param>
     public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false, [CallerArgumentExpression(nameof(original))] string expression = "") where T : EngineObject =>
@@ -94,7 +101,8 @@ public static class Objects
 
     // ---- Destroy ----
 
-    /// <summary>Destroys an object at the end of the frame, or after a delay in seconds. Until then it works as before; afterwards it equals null.</summary>
+    /// <summary>Destroys an object at the end of the frame, or after a delay in seconds.</summary>
+    /// <remarks>Until then it works as before; afterwards it equals null.</remarks>
     public static void Destroy(EngineObject? o, float delay = 0)
     {
         if (EngineObject.IsMissing(o)) return;
@@ -114,7 +122,8 @@ public static class Objects
 
     internal static void DestroyDue()
     {
-        // OnDestroyed may schedule other objects for destruction. These are added to the end of the list, so this loop destroys them, too.
+        // OnDestroyed may schedule other objects for destruction. These are added to the end of the list, so this loop
+        // destroys them, too.
         int kept = 0;
         for (int i = 0; i < scheduled.Count; i++)
             if (!scheduled[i].End.HasPassed) scheduled[kept++] = scheduled[i];

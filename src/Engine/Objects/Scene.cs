@@ -2,7 +2,10 @@ namespace Engine;
 
 public enum LoadMode { Single, Additive }
 
-/// <summary>A loaded scene with its objects. Several scenes with the same name can be loaded at the same time, and each is unloaded separately.</summary>
+/// <summary>
+/// A loaded scene with its objects. Several scenes with the same name can be loaded at the same time, and each is
+/// unloaded separately.
+/// </summary>
 /// <remarks>If a method has an optional scene parameter, null stands for all scenes.</remarks>
 public sealed class Scene
 {
@@ -15,10 +18,12 @@ public sealed class Scene
     /// <summary>The index in the list of scenes that the program is built with; -1 for any other scene.</summary>
     public int BuildIndex { get; }
     public bool IsLoaded { get; internal set; }
-    /// <summary>False while the last objects of the scene are being destroyed. Objects that are created during that time don't wake.</summary>
+    /// <summary>False while the last objects of the scene are being destroyed.</summary>
+    /// <remarks>Objects that are created during that time don't wake.</remarks>
     internal bool WakesNewOnes { get; private set; } = true;
     internal double LoadTime { get; } = Clock.UnscaledTime;
-    /// <summary>If true, the UI in this scene pauses with the game, too. Set this for everything behind a dialog that stops the whole game.</summary>
+    /// <summary>If true, the UI in this scene pauses with the game, too.</summary>
+    /// <remarks>Set this for everything behind a dialog that stops the whole game.</remarks>
     public bool PausesUI { get; set; }
     public IReadOnlyList<SceneObject> Roots => RootList;
 
@@ -50,14 +55,17 @@ public sealed class Scene
 
     public static Scene? ByName(string name) => Loaded.FirstOrDefault(scene => scene.Name == name);
 
-    /// <summary>Reads the file immediately, and creates the objects at the start of the next frame. Single mode unloads all other scenes first.</summary>
+    /// <summary>Reads the file immediately, and creates the objects at the start of the next frame.</summary>
+    /// <remarks>Single mode unloads all other scenes first.</remarks>
     public static SceneLoad LoadNow(string nameOrIndex, LoadMode mode = LoadMode.Single) => new(ContentResolver.App, nameOrIndex, mode, activate: true, isReadNow: true);
 
     /// <summary>
-    /// Reads the file on another thread, and creates the objects at the start of a later frame. If <paramref name="nameOrIndex"/> is a number, it is the build
-    /// index of the scene.
+    /// Reads the file on another thread, and creates the objects at the start of a later frame. If
+    /// <paramref name="nameOrIndex"/> is a number, it is the build index of the scene.
     /// </summary>
-    /// <param name="activate">If false, the objects are only created when <see cref="SceneLoad.Activate"/> is called.</param>
+    /// <param name="activate">
+    /// If false, the objects are only created when <see cref="SceneLoad.Activate"/> is called.
+    /// </param>
     public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(ContentResolver.App, nameOrIndex, mode, activate);
 
     /// <summary>Starts to read the files of a scene that will be loaded soon.</summary>
@@ -66,7 +74,8 @@ public sealed class Scene
         if (Scenes.Find(ContentResolver.App, nameOrIndex) is { } file) Resources.ReadAhead(file);
     }
 
-    /// <summary>Unloads a scene at the end of this frame. From now on it does not count as loaded, and its objects are not found.</summary>
+    /// <summary>Unloads a scene at the end of this frame.</summary>
+    /// <remarks>From now on it does not count as loaded, and its objects are not found.</remarks>
     public static Operation Unload(Scene scene)
     {
         var operation = new Operation();
@@ -117,7 +126,9 @@ public sealed class Scene
         }
     }
 
-    /// <summary>Searches the list from its end, because the last object is destroyed first when a scene is unloaded.</summary>
+    /// <summary>
+    /// Searches the list from its end, because the last object is destroyed first when a scene is unloaded.
+    /// </summary>
     internal void RemoveRoot(SceneObject root)
     {
         for (int i = RootList.Count - 1; i >= 0; i--)
@@ -135,7 +146,8 @@ public sealed class Scene
         if (Active == this) Active = all.LastOrDefault(scene => scene.IsLoaded && scene != Persistent) ?? Create("Untitled");
     }
 
-    /// <summary>Destroys all objects when the program quits. Objects that are kept across scenes are destroyed last.</summary>
+    /// <summary>Destroys all objects when the program quits.</summary>
+    /// <remarks>Objects that are kept across scenes are destroyed last.</remarks>
     internal static void EndAll()
     {
         foreach (var scene in Loaded.ToArray())
@@ -152,7 +164,8 @@ public sealed class Scene
         SceneObject[] roots = [.. RootList];
         for (int i = roots.Length - 1; i >= 0; i--)
             if (roots[i].Scene == this) Objects.DestroyNow(roots[i]);          // OnDestroyed of another object may have moved this one to the persistent scene
-        // An object can create another one when it is destroyed, as a balloon creates the next balloon. The loop below destroys these new objects.
+        // An object can create another one when it is destroyed, as a balloon creates the next balloon. The loop below
+        // destroys these new objects.
         WakesNewOnes = false;                               // objects that are created from now on don't wake, so they create no others when they are destroyed
         while (RootList.Count > 0) Objects.DestroyNow(RootList[^1]);
         WakesNewOnes = true;

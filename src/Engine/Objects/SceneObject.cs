@@ -2,7 +2,9 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>An object in a scene: a name, a position in the hierarchy, and components that define what the object does.</summary>
+/// <summary>
+/// An object in a scene: a name, a position in the hierarchy, and components that define what the object does.
+/// </summary>
 public sealed class SceneObject : EngineObject
 {
     private readonly List<Component> components = new(2);   // the first one is the transform
@@ -27,15 +29,18 @@ public sealed class SceneObject : EngineObject
         }
     }
 
-    /// <summary>The scene that contains this object. Null for templates. All objects that are kept across scenes belong to one separate scene.</summary>
+    /// <summary>The scene that contains this object.</summary>
+    /// <remarks>Null for templates. All objects that are kept across scenes belong to one separate scene.</remarks>
     public Scene? Scene => scene;
-    /// <summary>True for objects that only serve to be copied, and while the loader creates an object. Templates never wake.</summary>
+    /// <summary>True for objects that only serve to be copied, and while the loader creates an object.</summary>
+    /// <remarks>Templates never wake.</remarks>
     public bool IsTemplate { get; private set; }
 
     internal IReadOnlyList<Component> Components => components;
     internal bool IsKeptOutOfCopies { get; private set; }
     /// <summary>
-    /// True if a component of this object has a callback for contacts or triggers. Physics ignores contacts between two objects without such a callback.
+    /// True if a component of this object has a callback for contacts or triggers. Physics ignores contacts between two
+    /// objects without such a callback.
     /// </summary>
     internal bool HandlesContacts { get; private set; }
 
@@ -54,14 +59,19 @@ public sealed class SceneObject : EngineObject
     internal bool UsesUnscaledTime => IsAlwaysUnscaled || IsInUI && scene is not { PausesUI: true };
 
     /// <summary>
-    /// Makes the object use unscaled time even if it is not part of the UI. Its children are not affected: see <see cref="UnscaledTimeAttribute"/>.
+    /// Makes the object use unscaled time even if it is not part of the UI. Its children are not affected: see
+    /// <see cref="UnscaledTimeAttribute"/>.
     /// </summary>
     public bool IsAlwaysUnscaled { get; set; }
 
     internal bool IsInUI => isInUI ??= Transform.Parent is { Object.IsInUI: true } || IsPartOfUI();
 
-    /// <summary>Returns whether the canvas of this object is part of the UI. Without a canvas, the layer of the object decides.</summary>
-    /// <remarks>Not every canvas is part of the UI: some are in the world, or contain a minigame that the UI covers.</remarks>
+    /// <summary>
+    /// Returns whether the canvas of this object is part of the UI. Without a canvas, the layer of the object decides.
+    /// </summary>
+    /// <remarks>
+    /// Not every canvas is part of the UI: some are in the world, or contain a minigame that the UI covers.
+    /// </remarks>
     private bool IsPartOfUI()
     {
         var canvas = Transform is LayoutRect ? InParents<Canvas>()?.Root : null;
@@ -74,7 +84,8 @@ public sealed class SceneObject : EngineObject
         };
     }
 
-    /// <summary>Called when the parent, the layer or the canvas of this object has changed. Also invalidates the cached values of the children.</summary>
+    /// <summary>Called when the parent, the layer or the canvas of this object has changed.</summary>
+    /// <remarks>Also invalidates the cached values of the children.</remarks>
     internal void InvalidateIsInUI()
     {
         if (isInUI is null) return;                         // already invalid; then the values of all children are invalid, too, because they depend on this one
@@ -99,7 +110,9 @@ public sealed class SceneObject : EngineObject
         return component;
     }
 
-    /// <summary>Adds a component without waking it, so that the loader and the copier can set its fields first.</summary>
+    /// <summary>
+    /// Adds a component without waking it, so that the loader and the copier can set its fields first.
+    /// </summary>
     internal void Attach(Component component)
     {
         ThrowIfGone();
@@ -135,7 +148,8 @@ public sealed class SceneObject : EngineObject
         return [.. all];
     }
 
-    /// <summary>Appends all components of the type <typeparamref name="T"/> to a list. Reuse the list to avoid allocations.</summary>
+    /// <summary>Appends all components of the type <typeparamref name="T"/> to a list.</summary>
+    /// <remarks>Reuse the list to avoid allocations.</remarks>
     public void GetAll<T>(List<T> into) where T : class
     {
         for (int i = 0; i < components.Count; i++)
@@ -181,8 +195,13 @@ public sealed class SceneObject : EngineObject
         return null;
     }
 
-    /// <summary>Calls a method by its name, for callbacks from the platform, such as the result of a permission request. Unknown names are ignored.</summary>
-    /// <remarks>Calls only the first component that has the method. If the method has a parameter, the argument is passed to it.</remarks>
+    /// <summary>
+    /// Calls a method by its name, for callbacks from the platform, such as the result of a permission request. Unknown
+    /// names are ignored.
+    /// </summary>
+    /// <remarks>
+    /// Calls only the first component that has the method. If the method has a parameter, the argument is passed to it.
+    /// </remarks>
     public void Send(string method, string? argument = null)
     {
         if (!FrameLoop.IsMainThread)
@@ -218,7 +237,9 @@ public sealed class SceneObject : EngineObject
         if (!IsTemplate) UpdateActiveState(Transform.Parent?.Object.ActiveInHierarchy ?? true);
     }
 
-    /// <summary>Removes the object from its parent and its scene, so that it stays when the scene is unloaded.</summary>
+    /// <summary>
+    /// Removes the object from its parent and its scene, so that it stays when the scene is unloaded.
+    /// </summary>
     public void KeepAcrossScenes()
     {
         Transform.SetParent(null, true);
@@ -226,7 +247,10 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>Leaves this object out when its parent is copied.</summary>
-    /// <remarks>Call this for an object that a component creates for itself, such as a marker. The copy of the component creates its own.</remarks>
+    /// <remarks>
+    /// Call this for an object that a component creates for itself, such as a marker. The copy of the component creates
+    /// its own.
+    /// </remarks>
     public SceneObject KeepOutOfCopies()
     {
         IsKeptOutOfCopies = true;
@@ -249,13 +273,18 @@ public sealed class SceneObject : EngineObject
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.SetScene(to);
     }
 
-    /// <summary>Updates <see cref="ActiveInHierarchy"/> after a change of the object or of its parent, and wakes, enables or disables the components.</summary>
+    /// <summary>
+    /// Updates <see cref="ActiveInHierarchy"/> after a change of the object or of its parent, and wakes, enables or
+    /// disables the components.
+    /// </summary>
     internal void UpdateActiveState(bool parentIsActive)
     {
         if (SetActiveInHierarchy(parentIsActive)) Apply();
     }
 
-    /// <summary>Updates the whole tree before the first component wakes, since its callbacks may search for active objects.</summary>
+    /// <summary>
+    /// Updates the whole tree before the first component wakes, since its callbacks may search for active objects.
+    /// </summary>
     internal bool SetActiveInHierarchy(bool parentIsActive)
     {
         bool active = parentIsActive && ActiveSelf && !isEnding;
@@ -267,12 +296,14 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>
-    /// Wakes or deactivates the components of this object and of its children. Ends early if a callback activates or deactivates this object.
+    /// Wakes or deactivates the components of this object and of its children. Ends early if a callback activates or
+    /// deactivates this object.
     /// </summary>
     internal void Apply()
     {
         bool active = ActiveInHierarchy;
-        // Callbacks can add and remove components and children. So the index only increases if the current entry is still in its place.
+        // Callbacks can add and remove components and children. So the index only increases if the current entry is
+        // still in its place.
         // A component may be called twice, which does no harm.
         for (int i = 0; i < components.Count && ActiveInHierarchy == active;)
         {
@@ -303,7 +334,8 @@ public sealed class SceneObject : EngineObject
     {
         if (isEnding) return;                               // OnDisabled or OnDestroyed may call this method again
         isEnding = true;
-        // Call OnDisabled of all components before the first component is destroyed, so that these methods can still use the other components.
+        // Call OnDisabled of all components before the first component is destroyed, so that these methods can still
+        // use the other components.
         UpdateActiveState(false);
         EndTree();
         Transform.LeaveParent();
@@ -311,9 +343,12 @@ public sealed class SceneObject : EngineObject
         ReleaseParts();
     }
 
-    /// <summary>Removes the references from this object, and from all objects below it, to their components and children.</summary>
+    /// <summary>
+    /// Removes the references from this object, and from all objects below it, to their components and children.
+    /// </summary>
     /// <remarks>
-    /// Otherwise a single reference to a destroyed object, such as the last object that was touched, would keep the whole tree in memory.
+    /// Otherwise a single reference to a destroyed object, such as the last object that was touched, would keep the
+    /// whole tree in memory.
     /// </remarks>
     internal void ReleaseParts()
     {

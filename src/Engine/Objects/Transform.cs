@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>The position, rotation and scale of an object relative to its parent, and its position in the hierarchy.</summary>
+/// <summary>
+/// The position, rotation and scale of an object relative to its parent, and its position in the hierarchy.
+/// </summary>
 /// <remarks>World values are calculated when they are needed, and cached until the object or a parent moves.</remarks>
 public class Transform : Component
 {
@@ -39,7 +41,8 @@ public class Transform : Component
         }
     }
 
-    /// <summary>Rotation relative to the parent, in degrees. <see cref="Maths.FromEuler(Vector3)"/> defines in which order the axes are applied.</summary>
+    /// <summary>Rotation relative to the parent, in degrees.</summary>
+    /// <remarks><see cref="Maths.FromEuler(Vector3)"/> defines in which order the axes are applied.</remarks>
     [Authored]
     public Vector3 LocalEuler
     {
@@ -70,8 +73,13 @@ public class Transform : Component
         set => LocalRotation = Parent is null ? value : Quaternion.Normalize(Quaternion.Inverse(Parent.VisualRotation) * value);
     }
 
-    /// <summary>Where the object is drawn. Differs from <see cref="Position"/> while the object shakes or hops.</summary>
-    /// <remarks>Setting it changes only the distance from <see cref="Position"/> at which the object is drawn. This distance remains when the object moves.</remarks>
+    /// <summary>
+    /// Where the object is drawn. Differs from <see cref="Position"/> while the object shakes or hops.
+    /// </summary>
+    /// <remarks>
+    /// Setting it changes only the distance from <see cref="Position"/> at which the object is drawn. This distance
+    /// remains when the object moves.
+    /// </remarks>
     public Vector3 VisualPosition
     {
         get => LocalToWorld.Translation;
@@ -100,8 +108,8 @@ public class Transform : Component
     internal Vector3 GetVisualOffset(OffsetKind kind) => visualOffsets?[(int)kind] ?? default;
 
     /// <summary>
-    /// Draws the object and its children at an offset from their position. Touches hit them where they are drawn. Code that reads or writes the position is not
-    /// affected.
+    /// Draws the object and its children at an offset from their position. Touches hit them where they are drawn. Code
+    /// that reads or writes the position is not affected.
     /// </summary>
     internal void SetVisualOffset(OffsetKind kind, Vector3 offset)
     {
@@ -111,7 +119,8 @@ public class Transform : Component
         MarkMoved();
     }
 
-    /// <summary>The scale in the world, along the axes of the object. Not exact if a parent is rotated and has a different scale on each axis.</summary>
+    /// <summary>The scale in the world, along the axes of the object.</summary>
+    /// <remarks>Not exact if a parent is rotated and has a different scale on each axis.</remarks>
     public Vector3 WorldScale
     {
         get
@@ -170,18 +179,26 @@ public class Transform : Component
         }
     }
 
-    /// <summary>Set to true by each change of the position, rotation or scale in the world. Code that watches this property resets it.</summary>
+    /// <summary>Set to true by each change of the position, rotation or scale in the world.</summary>
+    /// <remarks>Code that watches this property resets it.</remarks>
     public bool HasChanged { get; set; } = true;
 
-    /// <summary>Counts the changes of the position, rotation or scale in the world, for code that must not reset <see cref="HasChanged"/>.</summary>
+    /// <summary>
+    /// Counts the changes of the position, rotation or scale in the world, for code that must not reset
+    /// <see cref="HasChanged"/>.
+    /// </summary>
     public int Version { get; private set; }
 
-    /// <summary>Raised within each call that changes the position, rotation or scale in the world, for code that keeps a list of moved objects.</summary>
+    /// <summary>
+    /// Raised within each call that changes the position, rotation or scale in the world, for code that keeps a list of
+    /// moved objects.
+    /// </summary>
     internal event Action? Moved;
 
     public Vector3 ToWorld(Vector3 point) => Vector3.Transform(point, LocalToWorld);
     public Vector3 ToLocal(Vector3 point) => Vector3.Transform(point, WorldToLocal);
-    /// <summary>Only rotates the direction. Unlike <see cref="ToWorld"/>, this method ignores the scale, so the length stays the same.</summary>
+    /// <summary>Only rotates the direction.</summary>
+    /// <remarks>Unlike <see cref="ToWorld"/>, this method ignores the scale, so the length stays the same.</remarks>
     public Vector3 DirectionToWorld(Vector3 direction) => Vector3.Transform(direction, VisualRotation);
     public Vector3 DirectionToLocal(Vector3 direction) => Vector3.Transform(direction, Quaternion.Conjugate(VisualRotation));
 
@@ -198,7 +215,9 @@ public class Transform : Component
         if (direction.Normalized() != Vector3.Zero) Rotation = Maths.Look(direction, up);
     }
 
-    /// <summary>Rotates about an axis of the object or, if <paramref name="own"/> is false, about an axis of the world.</summary>
+    /// <summary>
+    /// Rotates about an axis of the object or, if <paramref name="own"/> is false, about an axis of the world.
+    /// </summary>
     public void Rotate(Vector3 axis, float degrees, bool own = true)
     {
         if (own) LocalRotation = Quaternion.Normalize(rotation * Maths.Rotation(degrees, axis));
@@ -216,7 +235,9 @@ public class Transform : Component
     public IReadOnlyList<Transform> Children => children;
 
     /// <summary>Null moves the object to the top level of its scene.</summary>
-    /// <param name="keepWorld">If true, the object stays where it is in world space. If false, it keeps its local position, rotation and scale.</param>
+    /// <param name="keepWorld">
+    /// If true, the object stays where it is in world space. If false, it keeps its local position, rotation and scale.
+    /// </param>
     public void SetParent(Transform? parent, bool keepWorld = true)
     {
         ThrowIfGone();
@@ -265,7 +286,8 @@ public class Transform : Component
         return false;
     }
 
-    /// <summary>Returns whether this object is later in the hierarchy. Of two widgets, the later one is drawn on top.</summary>
+    /// <summary>Returns whether this object is later in the hierarchy.</summary>
+    /// <remarks>Of two widgets, the later one is drawn on top.</remarks>
     internal bool ComesAfter(Transform other)
     {
         for (var mine = this; mine.Parent is { } shared; mine = shared)
@@ -291,7 +313,8 @@ public class Transform : Component
         }
     }
 
-    /// <summary>Returns a child by its name, or a descendant by its path, such as "Shelf/Vase". Inactive objects are found, too.</summary>
+    /// <summary>Returns a child by its name, or a descendant by its path, such as "Shelf/Vase".</summary>
+    /// <remarks>Inactive objects are found, too.</remarks>
     public Transform? Find(string nameOrPath)
     {
         int slash = nameOrPath.IndexOf('/');
@@ -348,7 +371,8 @@ public class Transform : Component
     protected virtual void OnParentChanged() { }
     protected virtual void OnChildrenChanged() { }
 
-    /// <summary>Called when the object may have moved. World values of the object and its children are calculated again when they are needed.</summary>
+    /// <summary>Called when the object may have moved.</summary>
+    /// <remarks>World values of the object and its children are calculated again when they are needed.</remarks>
     protected void MarkMoved()
     {
         HasChanged = true;

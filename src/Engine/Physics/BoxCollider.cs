@@ -23,7 +23,8 @@ public sealed class BoxCollider : Collider
 
     internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
-        // Calculates in the local space of the box, because world coordinates can be too imprecise for a box directly in front of a camera.
+        // Calculates in the local space of the box, because world coordinates can be too imprecise for a box directly
+        // in front of a camera.
         var from = Transform.DirectionToLocal(ray.Origin - Transform.ToWorld(Center));
         var direction = Transform.DirectionToLocal(ray.Direction);
         var half = Vector3.Abs(Size * Transform.WorldScale) / 2;

@@ -2,12 +2,14 @@ namespace Engine;
 
 /// <summary>A shape that rays can hit, and that other colliders can touch or enter.</summary>
 /// <remarks>
-/// A collider belongs to the nearest <see cref="Engine.Rigidbody"/> on its object or its parents. Without a Rigidbody, other objects can't push the collider,
-/// but code can move it freely.
+/// A collider belongs to the nearest <see cref="Engine.Rigidbody"/> on its object or its parents. Without a Rigidbody,
+/// other objects can't push the collider, but code can move it freely.
 /// </remarks>
 public abstract class Collider : Component
 {
-    /// <summary>A trigger does not push or stop other objects, but reports which colliders enter and leave it.</summary>
+    /// <summary>
+    /// A trigger does not push or stop other objects, but reports which colliders enter and leave it.
+    /// </summary>
     [Authored]
     public bool IsTrigger
     {
@@ -46,13 +48,17 @@ public abstract class Collider : Component
 
     private protected abstract Box ComputeBounds();
 
-    /// <summary>Updates the shape that represents this collider in the physics solver: the size of the shape, and its position in the body.</summary>
+    /// <summary>
+    /// Updates the shape that represents this collider in the physics solver: the size of the shape, and its position
+    /// in the body.
+    /// </summary>
     internal abstract IShape UpdateShape(Body body);
 
     /// <summary>Finds where a ray enters the collider. A ray that starts inside does not hit it.</summary>
     internal abstract bool Intersects(Ray ray, out float distance, out Vector3 normal);
 
-    /// <summary>Schedules an update of the shape. Has to be called when a value changes that the shape depends on.</summary>
+    /// <summary>Schedules an update of the shape.</summary>
+    /// <remarks>Has to be called when a value changes that the shape depends on.</remarks>
     private protected void MarkShapeDirty()
     {
         if (IsOn) Simulation.MarkDirty(this);

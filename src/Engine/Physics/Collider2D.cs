@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>A flat shape for touch input. Only its x and y coordinates in the world matter, not its depth. Other objects never push it.</summary>
+/// <summary>A flat shape for touch input.</summary>
+/// <remarks>Only its x and y coordinates in the world matter, not its depth. Other objects never push it.</remarks>
 public abstract class Collider2D : Component
 {
     private Vector2[] outline = [];
@@ -12,7 +13,8 @@ public abstract class Collider2D : Component
     [Authored] public bool IsTrigger { get; set { field = value; MarkShapeDirty(); } }
 
     /// <summary>
-    /// The bounding box in world space. Its depth is 0, because the collider is two-dimensional. Empty while the collider is disabled or inactive.
+    /// The bounding box in world space. Its depth is 0, because the collider is two-dimensional. Empty while the
+    /// collider is disabled or inactive.
     /// </summary>
     public Box Bounds
     {
@@ -25,7 +27,8 @@ public abstract class Collider2D : Component
         }
     }
 
-    /// <summary>Corners in the space of the object. The collider is the area inside them, grown by <see cref="RoundedBy"/> on all sides.</summary>
+    /// <summary>Corners in the space of the object.</summary>
+    /// <remarks>The collider is the area inside them, grown by <see cref="RoundedBy"/> on all sides.</remarks>
     private protected abstract ReadOnlySpan<Vector2> Corners { get; }
     private protected virtual float RoundedBy => 0;
 

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>The point where a ray or a sweep hit a collider. The default value means no hit: its collider is null.</summary>
+/// <summary>The point where a ray or a sweep hit a collider.</summary>
+/// <remarks>The default value means no hit: its collider is null.</remarks>
 /// <param name="Normal">Points away from the collider; zero if a sweep began inside it.</param>
 public readonly record struct Hit(Vector3 Point, Vector3 Normal, float Distance, Collider Collider)
 {
@@ -8,5 +9,6 @@ public readonly record struct Hit(Vector3 Point, Vector3 Normal, float Distance,
     public Transform Transform => Collider.Transform;
 }
 
-/// <summary>Defines whether a query finds triggers. <see cref="Global"/> uses the value of <see cref="Physics.HitTriggers"/>.</summary>
+/// <summary>Defines whether a query finds triggers.</summary>
+/// <remarks><see cref="Global"/> uses the value of <see cref="Physics.HitTriggers"/>.</remarks>
 public enum TriggerMode { Global, Ignore, Collide }

@@ -3,8 +3,8 @@ using Jitter2.Dynamics.Constraints;
 namespace Engine;
 
 /// <summary>
-/// Connects the <see cref="Rigidbody"/> of its object at one point to another body or to a fixed position. The object can swing and rotate around that
-/// point, like a lantern on its hook.
+/// Connects the <see cref="Rigidbody"/> of its object at one point to another body or to a fixed position. The object
+/// can swing and rotate around that point, like a lantern on its hook.
 /// </summary>
 public sealed class Joint : Component
 {
@@ -14,7 +14,10 @@ public sealed class Joint : Component
     [Authored] public Vector3 Anchor { get; set { field = value; Disconnect(); } }
     /// <summary>The other body. Null connects the joint to a fixed position in the world.</summary>
     [Authored] public Rigidbody? To { get; set { field = value; Disconnect(); } }
-    /// <summary>In newtons. A stronger pull disables the joint and calls <see cref="Component.OnJointBroke"/> on all components of its object.</summary>
+    /// <summary>
+    /// In newtons. A stronger pull disables the joint and calls <see cref="Component.OnJointBroke"/> on all components
+    /// of its object.
+    /// </summary>
     [Authored] public float BreakForce { get; set; } = float.PositiveInfinity;
 
     protected internal override void OnEnabled() => Simulation.Add(this);
@@ -30,7 +33,10 @@ public sealed class Joint : Component
         Disconnect();
     }
 
-    /// <summary>Connects the bodies if necessary. Called before each step, because the bodies may have been created or replaced since the last one.</summary>
+    /// <summary>
+    /// Connects the bodies if necessary. Called before each step, because the bodies may have been created or replaced
+    /// since the last one.
+    /// </summary>
     internal void Connect()
     {
         if (constraint is { IsValid: true }) return;

@@ -3,9 +3,12 @@ using Jitter2.LinearMath;
 
 namespace Engine;
 
-/// <summary>A collider with the shape of <see cref="Mesh"/> or, if that is null, of all meshes on its object and the children.</summary>
+/// <summary>
+/// A collider with the shape of <see cref="Mesh"/> or, if that is null, of all meshes on its object and the children.
+/// </summary>
 /// <remarks>
-/// Normally, only the front of the triangles can be hit, and the collider has no inside. A trigger or a falling object uses the convex hull instead.
+/// Normally, only the front of the triangles can be hit, and the collider has no inside. A trigger or a falling object
+/// uses the convex hull instead.
 /// </remarks>
 public sealed class MeshCollider : Collider
 {
@@ -65,8 +68,8 @@ public sealed class MeshCollider : Collider
         [.. Object.AllInChildren<MeshFilter>(inactive: true).Where(part => part.SharedMesh is not null).Select(part => (part.SharedMesh!, part.SharedMesh!.Version, MatrixOf(part.Transform)))];
 
     /// <summary>
-    /// Returns the matrix from a part of the model to this collider. It is calculated from local values only, so that all copies of
-    /// a model have exactly the same matrix.
+    /// Returns the matrix from a part of the model to this collider. It is calculated from local values only, so that
+    /// all copies of a model have exactly the same matrix.
     /// </summary>
     private Matrix4x4 MatrixOf(Transform part)
     {

@@ -4,7 +4,9 @@ using Jitter2.LinearMath;
 
 namespace Engine;
 
-/// <summary>Lets rays hit the meshes of an object and its children where they are drawn, even during an animation.</summary>
+/// <summary>
+/// Lets rays hit the meshes of an object and its children where they are drawn, even during an animation.
+/// </summary>
 /// <remarks>Only rays hit this collider. Other colliders pass through it and are not reported.</remarks>
 public sealed class ModelCollider : Collider
 {
@@ -52,7 +54,9 @@ public sealed class ModelCollider : Collider
     /// <summary>Tells the solver's search tree where rays may hit the model.</summary>
     private sealed class RayShape(ModelCollider collider) : RigidBodyShape, IShape
     {
-        /// <summary>Metres by which an animation may move parts further away from the object than they are at first.</summary>
+        /// <summary>
+        /// Metres by which an animation may move parts further away from the object than they are at first.
+        /// </summary>
         private const float Reach = 3;
 
         public Collider Collider => collider;
@@ -64,7 +68,9 @@ public sealed class ModelCollider : Collider
             RigidBody.World.DynamicTree.Update(this);
         }
 
-        /// <summary>Returns a box that contains all parts, wherever an animation moves them around the object.</summary>
+        /// <summary>
+        /// Returns a box that contains all parts, wherever an animation moves them around the object.
+        /// </summary>
         /// <remarks>The solver only updates the box when the object itself moves.</remarks>
         public override void CalculateBoundingBox(in JQuaternion orientation, in JVector position, out JBoundingBox box)
         {

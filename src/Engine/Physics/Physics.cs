@@ -5,7 +5,8 @@ namespace Engine;
 
 /// <summary>Simulates rigid bodies, and finds colliders.</summary>
 /// <remarks>
-/// Queries ignore disabled and inactive colliders. They return each collider once, and the nearest hits first. Queries that fill a buffer allocate nothing.
+/// Queries ignore disabled and inactive colliders. They return each collider once, and the nearest hits first. Queries
+/// that fill a buffer allocate nothing.
 /// </remarks>
 public static class Physics
 {
@@ -24,7 +25,8 @@ public static class Physics
     /// <summary>Whether queries with <see cref="TriggerMode.Global"/> find triggers.</summary>
     public static bool HitTriggers { get; set; } = true;
     /// <summary>
-    /// True if moved objects are updated before each query. Otherwise queries use the positions at the last step or call of <see cref="SyncTransforms"/>.
+    /// True if moved objects are updated before each query. Otherwise queries use the positions at the last step or
+    /// call of <see cref="SyncTransforms"/>.
     /// </summary>
     public static bool AutoSync { get; set; } = true;
 
@@ -58,7 +60,8 @@ public static class Physics
         return hits[..hitCount];
     }
 
-    /// <summary>Returns the number of hits in the buffer. If the buffer is too small for all hits, it contains the nearest ones.</summary>
+    /// <summary>Returns the number of hits in the buffer.</summary>
+    /// <remarks>If the buffer is too small for all hits, it contains the nearest ones.</remarks>
     public static int RaycastAll(Ray ray, Span<Hit> buffer, float max = float.PositiveInfinity, int mask = DefaultMask, TriggerMode triggers = TriggerMode.Global)
     {
         Cast(ray, max, mask, triggers, buffer.Length);
@@ -90,7 +93,9 @@ public static class Physics
         return CopyHits(buffer);
     }
 
-    /// <param name="a">The centre of the round end at one side of the capsule. <paramref name="b"/> is the centre of the other end.</param>
+    /// <param name="a">
+    /// The centre of the round end at one side of the capsule. <paramref name="b"/> is the centre of the other end.
+    /// </param>
     public static int CapsuleSweepAll(Vector3 a, Vector3 b, float radius, Vector3 direction, float max, int mask, Span<Hit> buffer)
     {
         var capsule = SupportPrimitives.CreateCapsule(Math.Max(ConvexShape.MinThickness, Math.Abs(radius)), Vector3.Distance(a, b) / 2);
@@ -132,7 +137,8 @@ public static class Physics
         return [.. candidates];
     }
 
-    /// <summary>Writes overlapping colliders to the buffer, and returns their number. If the buffer is too small, some colliders are left out.</summary>
+    /// <summary>Writes overlapping colliders to the buffer, and returns their number.</summary>
+    /// <remarks>If the buffer is too small, some colliders are left out.</remarks>
     public static int OverlapSphere(Vector3 center, float radius, int mask, Span<Collider> buffer)
     {
         Overlap(CreateSphere(radius), Quaternion.Identity, center, mask, buffer.Length);
@@ -146,7 +152,8 @@ public static class Physics
         return candidates.Count > 0;
     }
 
-    /// <summary>Returns whether two colliders overlap at their current positions. A disabled collider overlaps nothing.</summary>
+    /// <summary>Returns whether two colliders overlap at their current positions.</summary>
+    /// <remarks>A disabled collider overlaps nothing.</remarks>
     public static bool AreOverlapping(Collider a, Collider b) =>
         PrepareQuery() && a is { IsActiveAndEnabled: true, Shape: not null } && b is { IsActiveAndEnabled: true, Shape: not null } && ContactTracker3D.Gap(a.Shape, b.Shape) <= 0;
 
@@ -198,13 +205,15 @@ public static class Physics
 
     // ---- Steps ----
 
-    /// <summary>Runs the number of physics steps that is closest to the elapsed time, so that objects move without jitter.</summary>
+    /// <summary>
+    /// Runs the number of physics steps that is closest to the elapsed time, so that objects move without jitter.
+    /// </summary>
     internal static void RunSteps()
     {
         Array.Clear(hits);                                  // otherwise this static array would keep the objects of an unloaded stage in memory
         unsimulatedTime += Clock.Delta;
-        // If the steps simulate too much or too little time, the next frame balances this. So frames that are alternately a little too short and too long get
-        // exactly one step each.
+        // If the steps simulate too much or too little time, the next frame balances this. So frames that are
+        // alternately a little too short and too long get exactly one step each.
         int steps = (int)Math.Round(unsimulatedTime / Step);
         unsimulatedTime = steps > MaxSteps ? 0 : unsimulatedTime - steps * Step;
         for (int stepsLeft = Math.Min(steps, MaxSteps); stepsLeft > 0; stepsLeft--)

@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>Finds flat colliders under a point, and notifies triggers when other flat colliders enter or leave them.</summary>
+/// <summary>
+/// Finds flat colliders under a point, and notifies triggers when other flat colliders enter or leave them.
+/// </summary>
 public static class Physics2D
 {
     private static readonly List<Collider2D> all = [];
@@ -53,7 +55,8 @@ public static class Physics2D
     }
 }
 
-/// <summary>Tracks which 2D colliders overlap a trigger. Pairs without a trigger are ignored, because 2D colliders never push each other.</summary>
+/// <summary>Tracks which 2D colliders overlap a trigger.</summary>
+/// <remarks>Pairs without a trigger are ignored, because 2D colliders never push each other.</remarks>
 internal sealed class ContactTracker2D(List<Collider2D> all) : ContactTracker<Collider2D>
 {
     protected override bool HasShape(Collider2D collider) => collider.IsOn;

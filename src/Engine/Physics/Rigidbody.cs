@@ -2,7 +2,9 @@ using Jitter2.Dynamics;
 
 namespace Engine;
 
-/// <summary>Makes an object fall, roll and react to collisions, together with all colliders on it and below it.</summary>
+/// <summary>
+/// Makes an object fall, roll and react to collisions, together with all colliders on it and below it.
+/// </summary>
 public sealed class Rigidbody : Component
 {
     /// <summary>In kilograms.</summary>
@@ -13,7 +15,8 @@ public sealed class Rigidbody : Component
     [Authored] public float Bounce { get; set { field = Math.Clamp(value, 0, 1); ApplySettings(); } } = 0.2f;
     [Authored] public bool HasGravity { get; set { field = value; ApplySettings(); } } = true;
 
-    /// <summary>True if only code can move the object, for example while it is being dragged. Setting this to true stops the object.</summary>
+    /// <summary>True if only code can move the object, for example while it is being dragged.</summary>
+    /// <remarks>Setting this to true stops the object.</remarks>
     [Authored]
     public bool Kinematic
     {
@@ -27,13 +30,15 @@ public sealed class Rigidbody : Component
             Simulation.DynamicBodyCount += value ? -1 : 1;
             body.Solver.MotionType = value ? MotionType.Kinematic : MotionType.Dynamic;
             if (value) body.Solver.Velocity = body.Solver.AngularVelocity = Vector3.Zero;
-            // Mesh colliders need another shape now: their triangles on a kinematic body, or their convex hull on a dynamic one.
+            // Mesh colliders need another shape now: their triangles on a kinematic body, or their convex hull on a
+            // dynamic one.
             foreach (var collider in body.Colliders) Simulation.MarkDirty(collider);
             Simulation.MarkMassDirty(body);
         }
     }
 
-    /// <summary>True if the object has not moved for a while. It then takes no time to simulate until something moves it or its support disappears.</summary>
+    /// <summary>True if the object has not moved for a while.</summary>
+    /// <remarks>It then takes no time to simulate until something moves it or its support disappears.</remarks>
     public bool IsAtRest => Body is { Solver.IsActive: false };
 
     /// <summary>Metres per second.</summary>
@@ -108,7 +113,9 @@ public sealed class Rigidbody : Component
         Simulation.MarkMassDirty(body);
     }
 
-    /// <summary>Marks the colliders on this object and below it for an update, because they may belong to another body now.</summary>
+    /// <summary>
+    /// Marks the colliders on this object and below it for an update, because they may belong to another body now.
+    /// </summary>
     private void MarkCollidersDirty()
     {
         foreach (var collider in Object.AllInChildren<Collider>())

@@ -1,24 +1,35 @@
 namespace Engine;
 
-/// <summary>The line of sight from an eye to a point. Everything that is drawn can hide the point, even without a collider.</summary>
+/// <summary>The line of sight from an eye to a point.</summary>
+/// <remarks>Everything that is drawn can hide the point, even without a collider.</remarks>
 public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
 {
-    /// <summary>Returns whether a renderer hides <see cref="Point"/> from the <see cref="Eye"/>, and where the line between them hits the renderer.</summary>
+    /// <summary>
+    /// Returns whether a renderer hides <see cref="Point"/> from the <see cref="Eye"/>, and where the line between them
+    /// hits the renderer.
+    /// </summary>
     public bool IsBlockedBy(MeshRenderer renderer, out Vector3 at)
     {
         at = default;
         var line = Point - Eye;
         if (!renderer.WorldBounds.Intersects(new(Eye, line), out float distance) || distance > line.Length() || renderer.DrawnMesh is not { } mesh) return false;
         var shape = MeshShape.Of(mesh);
-        // The shape is computed in the background when it is first needed. Until then, return false, so that no frame has to wait.
+        // The shape is computed in the background when it is first needed. Until then, return false, so that no frame
+        // has to wait.
         if (!shape.IsReady || !Matrix4x4.Invert(renderer.Transform.LocalToWorld, out var toLocal)) return false;
         bool isCut = shape.Triangles.Intersects(Vector3.Transform(Eye, toLocal), Vector3.TransformNormal(line, toLocal), out float fraction, out _) && fraction < 1;
         at = Eye + line * fraction;
         return isCut;
     }
 
-    /// <summary>Starts to compute the shape of a mesh. Call this in advance if <see cref="IsBlockedBy"/> is not called in every frame.</summary>
-    /// <remarks>Otherwise the first result of <see cref="IsBlockedBy"/> may wrongly be false, because the shape is not ready yet.</remarks>
+    /// <summary>
+    /// Starts to compute the shape of a mesh. Call this in advance if <see cref="IsBlockedBy"/> is not called in every
+    /// frame.
+    /// </summary>
+    /// <remarks>
+    /// Otherwise the first result of <see cref="IsBlockedBy"/> may wrongly be false, because the shape is not ready
+    /// yet.
+    /// </remarks>
     public static void Prepare(MeshRenderer renderer)
     {
         if (renderer.DrawnMesh is { } mesh) MeshShape.Of(mesh);

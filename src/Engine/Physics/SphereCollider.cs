@@ -2,7 +2,9 @@ using Jitter2.Collision.Shapes;
 
 namespace Engine;
 
-/// <summary>A sphere. If the scale differs between the axes, the largest one is used for all, so that the sphere stays round.</summary>
+/// <summary>
+/// A sphere. If the scale differs between the axes, the largest one is used for all, so that the sphere stays round.
+/// </summary>
 public sealed class SphereCollider : Collider
 {
     private readonly SphereShape sphereShape = new();

@@ -4,8 +4,8 @@ namespace Engine;
 public enum ClearMode { Color = 2, Depth = 3, Nothing = 4 }
 
 /// <summary>
-/// Renders the world from its position, looking along its +z axis. Cameras draw in the order of their <see cref="Depth"/>, each over the images of the previous
-/// ones.
+/// Renders the world from its position, looking along its +z axis. Cameras draw in the order of their
+/// <see cref="Depth"/>, each over the images of the previous ones.
 /// </summary>
 public class Camera : Component
 {
@@ -44,16 +44,21 @@ public class Camera : Component
     [Authored] public int TargetDisplay { get; set; }
     [Authored] public RenderTexture? Target { get; set; }
 
-    /// <summary>The enabled camera that is marked as the main one, or null. If there are several, the one that draws last.</summary>
+    /// <summary>The enabled camera that is marked as the main one, or null.</summary>
+    /// <remarks>If there are several, the one that draws last.</remarks>
     public static Camera? Main => all.FindLast(static camera => camera.IsMain);
 
-    /// <summary>Enabled cameras in drawing order. Those of equal depth keep the order in which they were first enabled, even after being disabled.</summary>
+    /// <summary>
+    /// Enabled cameras in drawing order. Those of equal depth keep the order in which they were first enabled, even
+    /// after being disabled.
+    /// </summary>
     public static IReadOnlyList<Camera> All => all;
 
     /// <summary>Renders one frame to the target immediately, even if the camera is disabled.</summary>
     public void Render() => Painter.Current.Render(this);
 
-    /// <summary>Renders one frame to another target immediately, optionally with another aspect ratio. Both settings are restored afterwards.</summary>
+    /// <summary>Renders one frame to another target immediately, optionally with another aspect ratio.</summary>
+    /// <remarks>Both settings are restored afterwards.</remarks>
     public void Render(RenderTexture? target, float? aspectRatio = null)
     {
         var previous = (Target, aspect);
@@ -74,7 +79,9 @@ public class Camera : Component
     /// <summary>Width divided by height of the rendered image, unless another value was set.</summary>
     public float Aspect { get => aspect ?? PixelRect.Width / Math.Max(1, PixelRect.Height); set => aspect = value; }
 
-    /// <summary>Returns the camera that hides the image of this camera at a screen position, or null if there is none.</summary>
+    /// <summary>
+    /// Returns the camera that hides the image of this camera at a screen position, or null if there is none.
+    /// </summary>
     public Camera? CoveringCameraAt(Vector2 position)
     {
         // A camera hides the image if it draws later, and clears the screen before it draws.
@@ -83,7 +90,10 @@ public class Camera : Component
         return null;
     }
 
-    /// <summary>Returns whether a layer that this camera has drawn is still visible at a screen position after all later cameras have drawn.</summary>
+    /// <summary>
+    /// Returns whether a layer that this camera has drawn is still visible at a screen position after all later cameras
+    /// have drawn.
+    /// </summary>
     public bool IsLayerVisibleAt(Vector2 position, int layer)
     {
         // The layer is hidden if a later camera clears the screen there without drawing the same layer again.
@@ -96,7 +106,8 @@ public class Camera : Component
         return true;
     }
 
-    /// <summary>Returns whether one camera draws over another. Null stands for overlays, which are drawn over all cameras.</summary>
+    /// <summary>Returns whether one camera draws over another.</summary>
+    /// <remarks>Null stands for overlays, which are drawn over all cameras.</remarks>
     public static bool IsOver(Camera? camera, Camera? other) => camera is null || other is not null && (camera.Depth, camera.order).CompareTo((other.Depth, other.order)) > 0;
 
     // ---- Conversions. The z of a screen point is its distance along the view direction ----
@@ -114,11 +125,14 @@ public class Camera : Component
 
     public Vector3 ScreenToWorld(Vector3 p) => ViewportToWorld(new((p.XY() - PixelRect.Position) / PixelRect.Size, p.Z));
 
-    /// <summary>Projects a screen position into the world, to the same depth in front of the camera as a reference position.</summary>
+    /// <summary>
+    /// Projects a screen position into the world, to the same depth in front of the camera as a reference position.
+    /// </summary>
     public Vector3 PointUnder(Vector2 screenPosition, Vector3 reference) => ScreenToWorld(new(screenPosition, WorldToScreen(reference).Z));
 
     /// <summary>
-    /// Returns the point where the view ray through a screen position hits the plane with this z coordinate in the world. Null if it misses the plane.
+    /// Returns the point where the view ray through a screen position hits the plane with this z coordinate in the
+    /// world. Null if it misses the plane.
     /// </summary>
     public Vector3? PointOnPlane(Vector2 screenPosition, float z) => ScreenRay(screenPosition) is var ray && ray.Intersects(new(Vector3.UnitZ, -z), out float distance) ? ray.At(distance) : null;
 

@@ -4,8 +4,8 @@ public record struct BoundingSphere(Vector3 Center, float Radius);
 
 /// <summary>Sorts spheres into bands by the distance of their surface from a reference point.</summary>
 /// <remarks>
-/// Band 0 ends at the first distance that was passed to <see cref="SetDistances"/>, band 1 at the second, and so on. Spheres beyond the last distance belong
-/// to one more band.
+/// Band 0 ends at the first distance that was passed to <see cref="SetDistances"/>, band 1 at the second, and so on.
+/// Spheres beyond the last distance belong to one more band.
 /// </remarks>
 public sealed class CullingGroup : IDisposable
 {
@@ -32,7 +32,10 @@ public sealed class CullingGroup : IDisposable
         }
     }
 
-    /// <summary>Raised when a sphere changes to another band (range of distances). Passes the index of the sphere and the index of the new band.</summary>
+    /// <summary>
+    /// Raised when a sphere changes to another band (range of distances). Passes the index of the sphere and the index
+    /// of the new band.
+    /// </summary>
     /// <remarks>Also raised for each sphere when its band is determined for the first time.</remarks>
     public event Action<int, int>? BandChanged;
 
@@ -45,7 +48,8 @@ public sealed class CullingGroup : IDisposable
 
     public int Count { get; set; }
 
-    /// <summary>Divides the distances from the reference point into bands. Each value is the distance at which a band ends, in ascending order.</summary>
+    /// <summary>Divides the distances from the reference point into bands.</summary>
+    /// <remarks>Each value is the distance at which a band ends, in ascending order.</remarks>
     public void SetDistances(params float[] all) => distances = all;
 
     public void SetReference(Transform transform) => reference = transform;
@@ -59,7 +63,8 @@ public sealed class CullingGroup : IDisposable
     }
 
     /// <summary>
-    /// Finds the spheres in a band (range of distances). Writes their indices to an array, beginning at <paramref name="first"/>, and returns their number.
+    /// Finds the spheres in a band (range of distances). Writes their indices to an array, beginning at
+    /// <paramref name="first"/>, and returns their number.
     /// </summary>
     public int Indices(int band, int[] result, int first = 0)
     {

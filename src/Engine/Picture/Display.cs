@@ -6,7 +6,10 @@ public enum FullScreenMode { Exclusive, FullScreenWindow, MaximizedWindow, Windo
 /// <summary>Size and depth of one of the buffers that a frame is rendered to.</summary>
 public readonly record struct RenderBuffer(Vector2 Size, int BitsPerPixel);
 
-/// <summary>The properties of a display. The window keeps the properties of the main display up to date. Tests set the values that they need.</summary>
+/// <summary>
+/// The properties of a display. The window keeps the properties of the main display up to date. Tests set the values
+/// that they need.
+/// </summary>
 public sealed class Display
 {
     static Display() => Statics.Resetting += static () => All = [new()];
@@ -19,7 +22,10 @@ public sealed class Display
     /// <summary>Size of the area in which the system reports pointer positions.</summary>
     public Vector2 SystemSize => RenderingSize;
 
-    /// <summary>Dots per inch. The same value for all monitors, because the sizes of text and icons and the thresholds for touches depend on it.</summary>
+    /// <summary>
+    /// Dots per inch. The same value for all monitors, because the sizes of text and icons and the thresholds for
+    /// touches depend on it.
+    /// </summary>
     public float Dpi { get; set; } = 160;
     public ScreenOrientation Orientation => ScreenOrientation.LandscapeLeft;
     public Rect SafeArea => new(Vector2.Zero, RenderingSize);
@@ -44,7 +50,8 @@ public sealed class Display
     internal Action<Vector2, FullScreenMode>? Resizing { get; set; }
 
     /// <summary>
-    /// Converts a screen position to a position on the display that contains it. Z is the index of this display. It is always 0, because there is only one.
+    /// Converts a screen position to a position on the display that contains it. Z is the index of this display. It is
+    /// always 0, because there is only one.
     /// </summary>
     public static Vector3 Locate(Vector2 point) => new(point, 0);
 }

@@ -10,17 +10,21 @@ public readonly record struct OccluderVisibility(float Opacity, bool KeepsBase)
     public static readonly OccluderVisibility Full = new(1, false);
 }
 
-/// <summary>Keeps a target visible to the camera on the same object. Objects that hide the target fade out as a whole, and let touches through.</summary>
+/// <summary>
+/// Keeps a target visible to the camera on the same object. Objects that hide the target fade out as a whole, and let
+/// touches through.
+/// </summary>
 /// <remarks>
-/// The lowest part of a building stays visible, so that the player still sees where the building is. Towers fade entirely. Characters never fade, and neither do
-/// the <see cref="Seats"/> on which they are sitting.
+/// The lowest part of a building stays visible, so that the player still sees where the building is. Towers fade
+/// entirely. Characters never fade, and neither do the <see cref="Seats"/> on which they are sitting.
 /// </remarks>
 public sealed class KeepInSight : Component
 {
     private const float FadeOutSeconds = 0.2f, FadeInSeconds = 0.4f;
     private const float HoldSeconds = 0.5f;                 // an object stays faded for this time after it last hid the target, so that it does not flicker while the target walks past
     private const float WalkSeconds = 0.25f;                // an object fades in advance if it will hide the target this many seconds from now
-    // An object that the player has touched stays opaque for these seconds, and for as long as the target remains within this distance in metres.
+    // An object that the player has touched stays opaque for these seconds, and for as long as the target remains
+    // within this distance in metres.
     private const float MinTouchSeconds = 3, MaxTouchDistance = 0.5f;
     private const float JumpDistance = 3;                   // metres; if the camera or the target moves farther in a single frame, objects fade immediately instead of gradually
     private const float MinTargetDistance = 0.35f;          // metres; an object this close to the target is beside it, and does not hide it
@@ -28,18 +32,21 @@ public sealed class KeepInSight : Component
     private const float MinTopOffset = 0.2f;                // metres above the centre of the target; lower objects, such as benches and fences, hide only the legs
     private const float MinBuildingHeight = 2, MinBuildingWidth = 1.6f;       // metres; the width is measured at the base, so a tree with a thin trunk is not a building
     private const float MinTowerSlimness = 1.75f;           // height divided by width, above the base; a tower fades entirely, because its base alone looks like a tree stump
-    // Metres. A separate object counts as a door if it is this deep inside the bounds of a building, which also include steps and eaves.
+    // Metres. A separate object counts as a door if it is this deep inside the bounds of a building, which also include
+    // steps and eaves.
     private const float MinDoorDepth = 0.3f, MaxDoorDepth = 0.8f;
-    // Metres. Objects closer to the camera fade, too, because they would fill a large part of the image. The larger distance applies while there are other
-    // targets: then the camera shows a close-up, whose narrow image is filled by objects farther away.
+    // Metres. Objects closer to the camera fade, too, because they would fill a large part of the image. The larger
+    // distance applies while there are other targets: then the camera shows a close-up, whose narrow image is filled by
+    // objects farther away.
     private const float MinEyeDistance = 2, MinCloseUpDistance = 3.5f;
     private const int MinHiddenPoints = 2;                  // a single hidden point does not count, because a fluttering flag or a leaf may hide it
 
     /// <summary>Height above the feet of the target up to which a building stays opaque, in metres.</summary>
     public const float BaseHeight = 0.4f;
 
-    // The points of the target that are checked, as multiples of the radius. The columns are shifted in each frame, so that a narrow post is found, too. No point is
-    // farther away than the radius, or a house beside the target would fade.
+    // The points of the target that are checked, as multiples of the radius. The columns are shifted in each frame, so
+    // that a narrow post is found, too. No point is farther away than the radius, or a house beside the target would
+    // fade.
     private static readonly float[] columns = [-0.9f, -0.45f, 0, 0.45f, 0.9f], rows = [-0.8f, 0, 0.8f], shifts = [0, 0.2f, 0.1f, -0.1f];
 
     private static readonly List<KeepInSight> all = [];
@@ -69,7 +76,8 @@ public sealed class KeepInSight : Component
         Statics.Resetting += Seats.Clear;
     }
 
-    /// <summary>Objects on which characters are sitting. They never fade, because the characters would seem to float.</summary>
+    /// <summary>Objects on which characters are sitting.</summary>
+    /// <remarks>They never fade, because the characters would seem to float.</remarks>
     public static HashSet<Transform> Seats { get; } = [];
 
     [Authored] public Transform? Target { get; set; }
@@ -104,7 +112,10 @@ public sealed class KeepInSight : Component
         return new(1 - Ease.InOutSine.At(occluder.Strength), occluder.KeepsBase && renderer.Transform.IsChildOf(occluder.Root));        // the doors of a building fade entirely
     }
 
-    /// <summary>Returns whether a renderer is transparent at a world position, so that the player can see and touch what is behind it.</summary>
+    /// <summary>
+    /// Returns whether a renderer is transparent at a world position, so that the player can see and touch what is
+    /// behind it.
+    /// </summary>
     public bool IsCutAwayAt(Renderer renderer, Vector3 position) => VisibilityOf(renderer) is { Opacity: < 0.5f } visibility && !(visibility.KeepsBase && position.Y < BaseTop);
 
     /// <summary>Returns whether the object that a ray from the camera has hit is transparent at that point.</summary>
@@ -118,7 +129,9 @@ public sealed class KeepInSight : Component
         return isCutAway;
     }
 
-    /// <summary>Keeps an object opaque for a while although it hides the target, because the player is playing with it.</summary>
+    /// <summary>
+    /// Keeps an object opaque for a while although it hides the target, because the player is playing with it.
+    /// </summary>
     public void KeepOpaque(Transform touched)
     {
         touchedObjects[touched] = (Clock.Time + MinTouchSeconds, lastCenter);
@@ -137,7 +150,8 @@ public sealed class KeepInSight : Component
 
     // ---- Fading ----
 
-    /// <summary>Finds the objects that hide a target, and fades them. Called in each frame after the cameras have moved.</summary>
+    /// <summary>Finds the objects that hide a target, and fades them.</summary>
+    /// <remarks>Called in each frame after the cameras have moved.</remarks>
     internal static void StepAll()
     {
         for (int i = 0; i < all.Count; i++) all[i].Step();
@@ -157,8 +171,8 @@ public sealed class KeepInSight : Component
                 foreach (var occluder in fading) occluder.SecondsToHold = 0;
             foreach (var (touched, (endTime, centerAtTouch)) in touchedObjects)
                 if (touched.IsGone || Clock.Time >= endTime && Vector3.Distance(center, centerAtTouch) > MaxTouchDistance) touchedObjects.Remove(touched);
-            // If the camera or the target has jumped, run all checks in this frame. Otherwise run one check per frame, alternately for the current position of
-            // the target and for the position that it is walking to.
+            // If the camera or the target has jumped, run all checks in this frame. Otherwise run one check per frame,
+            // alternately for the current position of the target and for the position that it is walking to.
             for (int i = hasJumped ? shifts.Length * 2 : 1; i > 0; i--)
             {
                 checks++;
@@ -206,7 +220,8 @@ public sealed class KeepInSight : Component
     }
 
     /// <summary>
-    /// Returns whether a box is near the camera, or whether the line from the camera to the target passes it at a distance of less than <see cref="Radius"/>.
+    /// Returns whether a box is near the camera, or whether the line from the camera to the target passes it at a
+    /// distance of less than <see cref="Radius"/>.
     /// </summary>
     private bool IsNearSightline(in Box bounds, Vector3 sightline, float maxFraction)
     {
@@ -256,8 +271,12 @@ public sealed class KeepInSight : Component
     /// <summary>Returns whether a renderer is part of a character, or of something that it wears.</summary>
     private static bool IsCharacter(MeshRenderer renderer) => renderer.Object.InParents<Collider>()?.Object.InChildren<SkinnedRenderer>() is not null;
 
-    /// <summary>Returns the whole object that a renderer is a part of. For example, a lampshade belongs to the lamp.</summary>
-    /// <remarks>If the target is inside the object, as on a carousel, only a part without the target is returned.</remarks>
+    /// <summary>
+    /// Returns the whole object that a renderer is a part of. For example, a lampshade belongs to the lamp.
+    /// </summary>
+    /// <remarks>
+    /// If the target is inside the object, as on a carousel, only a part without the target is returned.
+    /// </remarks>
     private static Transform FindRoot(Transform part, Transform target)
     {
         var root = part;
@@ -288,7 +307,9 @@ public sealed class KeepInSight : Component
         return (max.Y - baseTop) * root.WorldScale.Y > MinBuildingHeight - BaseHeight && Math.Min(size.X, size.Z) > MinBuildingWidth;
     }
 
-    /// <summary>Adds the doors of a building, and other separate objects in its walls, to <see cref="found"/>.</summary>
+    /// <summary>
+    /// Adds the doors of a building, and other separate objects in its walls, to <see cref="found"/>.
+    /// </summary>
     private void AddDoors(Transform building, in Box bounds, Transform target)
     {
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))

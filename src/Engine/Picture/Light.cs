@@ -1,7 +1,11 @@
 namespace Engine;
 
-/// <summary>A point light without shadows. Illuminates nearby objects in addition to the <see cref="SceneLighting"/>.</summary>
-/// <remarks>If there are more lights than <see cref="Quality.PixelLightCount"/>, only those nearest to the camera are rendered.</remarks>
+/// <summary>
+/// A point light without shadows. Illuminates nearby objects in addition to the <see cref="SceneLighting"/>.
+/// </summary>
+/// <remarks>
+/// If there are more lights than <see cref="Quality.PixelLightCount"/>, only those nearest to the camera are rendered.
+/// </remarks>
 public sealed class Light : Component
 {
     private static readonly List<Light> all = [];

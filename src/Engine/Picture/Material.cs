@@ -1,12 +1,18 @@
 namespace Engine;
 
-/// <summary>A shader and the values of its properties. Setting a property that the shader doesn't have does nothing.</summary>
-/// <remarks>Several renderers can share a material. <see cref="Renderer.Material"/> gives a renderer its own copy.</remarks>
+/// <summary>
+/// A shader and the values of its properties. Setting a property that the shader doesn't have does nothing.
+/// </summary>
+/// <remarks>
+/// Several renderers can share a material. <see cref="Renderer.Material"/> gives a renderer its own copy.
+/// </remarks>
 public class Material : Asset
 {
     internal struct Value
     {
-        /// <summary>Contains a number in X, a colour, or the tiling of a texture: scale in X and Y, offset in Z and W.</summary>
+        /// <summary>
+        /// Contains a number in X, a colour, or the tiling of a texture: scale in X and Y, offset in Z and W.
+        /// </summary>
         public Vector4 Number;
         public Texture? Texture;
     }
@@ -50,12 +56,14 @@ public class Material : Asset
     /// <summary>Increases with every change, so that caches can detect it.</summary>
     public int Version { get; private set; }
 
-    /// <summary>The place in the drawing order: materials with lower values are drawn first. Opaque ones usually have 2000, transparent ones 3000.</summary>
+    /// <summary>The place in the drawing order: materials with lower values are drawn first.</summary>
+    /// <remarks>Opaque ones usually have 2000, transparent ones 3000.</remarks>
     public int Queue { get => queue ?? shader.Queue; set { queue = value; Version++; } }
     /// <summary>"Opaque" or "Transparent". Has no effect on how the material is drawn.</summary>
     public string RenderTypeTag { get; set { field = value; Version++; } } = "";
 
-    /// <summary>True if the background shows through the material. Transparent materials are drawn after all others, the farthest first.</summary>
+    /// <summary>True if the background shows through the material.</summary>
+    /// <remarks>Transparent materials are drawn after all others, the farthest first.</remarks>
     public bool IsTransparent => Queue > 2500 || values[3].Number.X != 0;       // "_DestinationBlend"
 
     public Color Color { get => Get<Color>(color); set => Set(color, value); }
@@ -105,7 +113,8 @@ public class Material : Asset
         Version++;
     }
 
-    /// <summary>Returns a float, colour, vector or texture. If the shader doesn't have the property, the result is null or 0.</summary>
+    /// <summary>Returns a float, colour, vector or texture.</summary>
+    /// <remarks>If the shader doesn't have the property, the result is null or 0.</remarks>
     public T? Get<T>(string property) => Get<T>(PropertyId(property));
     public T? Get<T>(int propertyId) => shader.IndexOf(propertyId) is >= 0 and var index ? Read<T>(values[index]) : default;
 

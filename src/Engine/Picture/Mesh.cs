@@ -1,7 +1,12 @@
 namespace Engine;
 
-/// <summary>Triangles to draw. Their front faces are clockwise. After changing elements of an array, call <see cref="Apply"/>.</summary>
-/// <remarks>All arrays except <see cref="Vertices"/> may be empty. Each part is drawn with the renderer's material of the same index.</remarks>
+/// <summary>
+/// Triangles to draw. Their front faces are clockwise. After changing elements of an array, call <see cref="Apply"/>.
+/// </summary>
+/// <remarks>
+/// All arrays except <see cref="Vertices"/> may be empty. Each part is drawn with the renderer's material of the same
+/// index.
+/// </remarks>
 public class Mesh : Asset
 {
     private Box? bounds;
@@ -10,16 +15,21 @@ public class Mesh : Asset
     public Vector3[] Normals { get; set { field = value; Apply(); } } = [];
     public Color32[] Colors { get; set { field = value; Apply(); } } = [];
     public Vector2[] Uv { get; set { field = value; Apply(); } } = [];
-    /// <summary>Not used as texture coordinates in models: X is the type of the surface, and Y selects the dye colour of the shader, or 0 for none.</summary>
+    /// <summary>
+    /// Not used as texture coordinates in models: X is the type of the surface, and Y selects the dye colour of the
+    /// shader, or 0 for none.
+    /// </summary>
     public Vector2[] Uv2 { get; set { field = value; Apply(); } } = [];
     public Vector2[] Uv3 { get; set { field = value; Apply(); } } = [];
     /// <summary>Smoothed normals for outlines.</summary>
     public Vector3[] Uv4 { get; set { field = value; Apply(); } } = [];
     public int[] Triangles { get; set { field = value; Apply(); } } = [];
 
-    /// <summary>The same shape with fewer triangles, drawn when a character appears small on the screen. Null if none was generated.</summary>
+    /// <summary>The same shape with fewer triangles, drawn when a character appears small on the screen.</summary>
+    /// <remarks>Null if none was generated.</remarks>
     public Mesh? LowDetail { get; set; }
-    /// <summary>A shape with the same outline, but with even fewer triangles than <see cref="LowDetail"/>. Used to draw shadows.</summary>
+    /// <summary>A shape with the same outline, but with even fewer triangles than <see cref="LowDetail"/>.</summary>
+    /// <remarks>Used to draw shadows.</remarks>
     public Mesh? Silhouette { get; set; }
 
     /// <summary>Up to four bones per vertex, as indices into <see cref="Bones"/>, and their weights.</summary>
@@ -27,7 +37,8 @@ public class Mesh : Asset
     public Vector4[] BoneWeights { get; set { field = value; Apply(); } } = [];
     public Bone[] Bones { get; set; } = [];
 
-    /// <summary>The index in <see cref="Triangles"/> at which each part ends. Empty for a mesh with a single part.</summary>
+    /// <summary>The index in <see cref="Triangles"/> at which each part ends.</summary>
+    /// <remarks>Empty for a mesh with a single part.</remarks>
     public int[] PartEnds { get; set; } = [];
     public int PartCount => Math.Max(1, PartEnds.Length);
 

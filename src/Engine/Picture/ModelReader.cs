@@ -7,7 +7,8 @@ using SharpGLTF.Validation;
 namespace Engine;
 
 /// <summary>
-/// Reads a .glb file as a tree of named nodes. These files are right-handed, but the engine is left-handed, so x is mirrored on import. Models face +z in both.
+/// Reads a .glb file as a tree of named nodes. These files are right-handed, but the engine is left-handed, so x is
+/// mirrored on import. Models face +z in both.
 /// </summary>
 internal static class ModelReader
 {
@@ -15,13 +16,17 @@ internal static class ModelReader
     private const float CellSize = 6;                       // metres
     private const int MinTrianglesToSplit = 3000;
 
-    /// <summary>The contents of a model file. They can be read on any thread, because no scene objects are created yet.</summary>
+    /// <summary>The contents of a model file.</summary>
+    /// <remarks>They can be read on any thread, because no scene objects are created yet.</remarks>
     public sealed record File(Node[] Nodes, Clip[] Clips)
     {
         public File Copy() => this with { Nodes = [.. Nodes.Select(static node => node with { Pieces = [.. node.Pieces.Select(static piece => piece with { Mesh = (Mesh)piece.Mesh.MakeCopy() })] })] };
     }
     public sealed record Node(string Name, int Parent, Vector3 Position, Quaternion Rotation, Vector3 Scale, Piece[] Pieces);
-    /// <param name="Image">The texture of a model that was made with other tools. Null for the game's own models, which have vertex colours instead.</param>
+    /// <param name="Image">
+    /// The texture of a model that was made with other tools. Null for the game's own models, which have vertex colours
+    /// instead.
+    /// </param>
     public readonly record struct Piece(Mesh Mesh, DecodedImage? Image = null);
 
     public static File Read(ContentFile from)
@@ -106,7 +111,8 @@ internal static class ModelReader
         var decodedImages = new Dictionary<SharpGLTF.Schema2.Image, DecodedImage?>();
         var nodeIndices = new Dictionary<SharpGLTF.Schema2.Node, int>();
         var nodes = new List<Node>();
-        // A model with bones, but without animations, is worn by a character. It follows the bones of the character, so skip the bones in its own file.
+        // A model with bones, but without animations, is worn by a character. It follows the bones of the character, so
+        // skip the bones in its own file.
         bool isAccessory = gltf.LogicalAnimations.Count == 0;
         foreach (var node in gltf.DefaultScene.VisualChildren) AddNode(node, -1);
         return new File([.. nodes], [.. gltf.LogicalAnimations.Select(animation => ReadClip(animation, node => PathOf(nodeIndices[node])))]);
@@ -162,7 +168,8 @@ internal static class ModelReader
             else mesh.Uv2 = ReadAttribute("TEXCOORD_1", mesh.Uv2, static accessor => accessor.AsVector2Array());
             mesh.BoneIndices = ReadAttribute("JOINTS_0", mesh.BoneIndices, static accessor => accessor.AsVector4Array());
             mesh.BoneWeights = ReadAttribute("WEIGHTS_0", mesh.BoneWeights, static accessor => accessor.AsVector4Array());
-            // Not GetIndices, because some tools store triangles without indices, or as strips. Two corners are swapped, as in ReverseWinding.
+            // Not GetIndices, because some tools store triangles without indices, or as strips. Two corners are
+            // swapped, as in ReverseWinding.
             // The span avoids an allocation for each triangle.
             foreach (var (a, b, c) in part.GetTriangleIndices()) triangles.AddRange((ReadOnlySpan<int>)[firstVertex + a, firstVertex + c, firstVertex + b]);
             firstVertex += count;
@@ -193,20 +200,23 @@ internal static class ModelReader
             mesh.Bones[i] = new Bone(joint.Name, mirror * inverseBindMatrix * mirror);
         }
         var result = CreateSubmesh(mesh, mesh.Triangles);
-        // The tool "art/outlines" adds two simplified versions of a character to its file. If they are missing, the full mesh is always drawn.
+        // The tool "art/outlines" adds two simplified versions of a character to its file. If they are missing, the
+        // full mesh is always drawn.
         if (sourceMesh.Extras?["plain"] is { } lowDetail) result.LowDetail = CreateSubmesh(mesh, ReadTriangles(lowDetail));
         if (sourceMesh.Extras?["silhouette"] is { } silhouette)
             result.Silhouette = CreateSubmesh(new Mesh { Vertices = mesh.Vertices, BoneIndices = mesh.BoneIndices, BoneWeights = mesh.BoneWeights, Bones = mesh.Bones }, ReadTriangles(silhouette));
         return [result];
 
-        // Copies the colour of the material to the vertices. Needed for models from other tools, which have no vertex colours.
+        // Copies the colour of the material to the vertices. Needed for models from other tools, which have no vertex
+        // colours.
         void UseMaterialColor(MeshPrimitive part, int count)
         {
             var linear = part.Material?.FindChannel("BaseColor")?.Color ?? Vector4.One;
             if (mesh.Colors.Length == 0) mesh.Colors = new Color32[vertexCount];
             mesh.Colors.AsSpan(firstVertex, count).Fill((Color32)new Color(ToSrgb(linear.X), ToSrgb(linear.Y), ToSrgb(linear.Z)));
             if (mesh.Uv.Length == 0) return;
-            // Files from other tools count texture coordinates from the top, but the engine counts them from the bottom.
+            // Files from other tools count texture coordinates from the top, but the engine counts them from the
+            // bottom.
             foreach (ref var uv in mesh.Uv.AsSpan(firstVertex, count)) uv.Y = 1 - uv.Y;
         }
 
@@ -215,7 +225,10 @@ internal static class ModelReader
         int[] ReadTriangles(JsonNode accessorIndex) => ReverseWinding(sourceMesh.LogicalParent.LogicalAccessors[accessorIndex.GetValue<int>()].AsIndicesArray());
     }
 
-    /// <summary>Swaps two corners of each triangle, because front faces are counter-clockwise in files, but clockwise in the engine.</summary>
+    /// <summary>
+    /// Swaps two corners of each triangle, because front faces are counter-clockwise in files, but clockwise in the
+    /// engine.
+    /// </summary>
     private static int[] ReverseWinding(IList<uint> indices)
     {
         var result = new int[indices.Count];
@@ -238,8 +251,8 @@ internal static class ModelReader
     }
 
     /// <summary>
-    /// Copies some triangles and the vertices that they use. Keeps the order of the triangles, because the file contains them in the order that is drawn
-    /// fastest.
+    /// Copies some triangles and the vertices that they use. Keeps the order of the triangles, because the file
+    /// contains them in the order that is drawn fastest.
     /// </summary>
     private static Mesh CreateSubmesh(Mesh mesh, int[] triangles)
     {

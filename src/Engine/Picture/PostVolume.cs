@@ -9,7 +9,8 @@ public sealed class PostProfile : SettingsAsset
 }
 
 /// <summary>
-/// Applies post-processing settings to cameras, either everywhere or only within a radius. If several volumes apply, the one with the highest priority is used.
+/// Applies post-processing settings to cameras, either everywhere or only within a radius. If several volumes apply,
+/// the one with the highest priority is used.
 /// </summary>
 public sealed class PostVolume : Component
 {
@@ -26,8 +27,8 @@ public sealed class PostVolume : Component
     protected internal override void OnDisabled() => all.Remove(this);
 
     /// <summary>
-    /// Returns the settings of the volume that affects a camera, or null if none does and the default settings apply. Only cameras with a <see
-    /// cref="PostLayer"/> are affected.
+    /// Returns the settings of the volume that affects a camera, or null if none does and the default settings apply.
+    /// Only cameras with a <see  cref="PostLayer"/> are affected.
     /// </summary>
     internal static PostProfile? For(Camera camera)
     {
@@ -47,7 +48,8 @@ public sealed class PostLayer : Component
 {
     [Authored] public LayerMask VolumeLayers { get; set; } = LayerMask.All;
     /// <summary>
-    /// A volume with a radius affects the camera while this object is within the radius. If null, the position of the camera itself is used.
+    /// A volume with a radius affects the camera while this object is within the radius. If null, the position of the
+    /// camera itself is used.
     /// </summary>
     [Authored] public Transform? Trigger { get; set; }
 }

@@ -6,7 +6,10 @@ public enum ShadowProjection { Close, Stable }
 public enum ShadowmaskMode { Baked, BakedAndDistant }
 
 /// <summary>The quality level and other settings that trade image quality for speed.</summary>
-/// <remarks>Only <see cref="Level"/> and <see cref="PixelLightCount"/> have an effect. The other settings exist because benchmarks read and set them.</remarks>
+/// <remarks>
+/// Only <see cref="Level"/> and <see cref="PixelLightCount"/> have an effect. The other settings exist because
+/// benchmarks read and set them.
+/// </remarks>
 public static class Quality
 {
     private static bool isChosen;
@@ -17,13 +20,15 @@ public static class Quality
         Statics.Resetting += Reset;
     }
 
-    /// <summary>From the lowest quality to the highest. The index of a name is the value of <see cref="Level"/>.</summary>
+    /// <summary>From the lowest quality to the highest.</summary>
+    /// <remarks>The index of a name is the value of <see cref="Level"/>.</remarks>
     public static IReadOnlyList<string> Names { get; } = ["Low", "Medium", "High"];
 
     public static int Level { get; private set; } = 2;
     public static string Name => Names[Level];
 
-    /// <summary>Returns the index of the quality level with this name, or -1 for an unknown name. Ignores case.</summary>
+    /// <summary>Returns the index of the quality level with this name, or -1 for an unknown name.</summary>
+    /// <remarks>Ignores case.</remarks>
     public static int Find(string name)
     {
         for (int i = 0; i < Names.Count; i++)
@@ -31,10 +36,14 @@ public static class Quality
         return -1;
     }
 
-    /// <summary>Sets the quality level of the graphics from the next frame on. Later calls of <see cref="Suggest"/> don't change it.</summary>
+    /// <summary>Sets the quality level of the graphics from the next frame on.</summary>
+    /// <remarks>Later calls of <see cref="Suggest"/> don't change it.</remarks>
     public static void Set(int level) => (Level, isChosen) = (Math.Clamp(level, 0, Names.Count - 1), true);
 
-    /// <summary>Sets the quality level of the graphics to one that suits the machine, unless <see cref="Set"/> was called before.</summary>
+    /// <summary>
+    /// Sets the quality level of the graphics to one that suits the machine, unless <see cref="Set"/> was called
+    /// before.
+    /// </summary>
     public static void Suggest(int level)
     {
         if (!isChosen) Level = Math.Clamp(level, 0, Names.Count - 1);

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>A texture that cameras can render to. The rendered pixels stay in GPU memory until <see cref="Painter.Read"/> copies them.</summary>
+/// <summary>A texture that cameras can render to.</summary>
+/// <remarks>The rendered pixels stay in GPU memory until <see cref="Painter.Read"/> copies them.</remarks>
 public sealed class RenderTexture : Texture
 {
     private static readonly List<RenderTexture> pool = [];
@@ -21,7 +22,8 @@ public sealed class RenderTexture : Texture
     public RenderTexture() : this(256, 256) { }
     public RenderTexture(int width, int height, int depth = 24, TextureFormat format = TextureFormat.Default) : base(width, height, format) => Depth = depth;
 
-    /// <summary>Takes a texture from the pool, or creates one. Pass it to <see cref="Return"/> after use, so that it can be reused.</summary>
+    /// <summary>Takes a texture from the pool, or creates one.</summary>
+    /// <remarks>Pass it to <see cref="Return"/> after use, so that it can be reused.</remarks>
     public static RenderTexture Rent(int width, int height, int depth = 0, TextureFormat format = TextureFormat.Default)
     {
         for (int i = pool.Count - 1; i >= 0; i--)
@@ -39,7 +41,8 @@ public sealed class RenderTexture : Texture
         if (texture is { IsGone: false } && !pool.Contains(texture)) pool.Add(texture);
     }
 
-    /// <summary>Frees the GPU memory. If something is rendered to the texture again, it gets new memory, which is empty at first.</summary>
+    /// <summary>Frees the GPU memory.</summary>
+    /// <remarks>If something is rendered to the texture again, it gets new memory, which is empty at first.</remarks>
     public void Release() => Releases++;
 
     internal int Releases { get; private set; }

@@ -1,9 +1,13 @@
 namespace Engine;
 
-/// <summary>How a mesh turns towards the camera: not at all, each quad separately, or as a band that only rotates around its long axis.</summary>
+/// <summary>
+/// How a mesh turns towards the camera: not at all, each quad separately, or as a band that only rotates around its
+/// long axis.
+/// </summary>
 internal enum Facing { None, Billboard, Band }
 
-/// <summary>Base class of everything visible: a mesh with materials, a position and a sorting order. All enabled renderers are drawn.</summary>
+/// <summary>Base class of everything visible: a mesh with materials, a position and a sorting order.</summary>
+/// <remarks>All enabled renderers are drawn.</remarks>
 public abstract class Renderer : Component
 {
     private const double RestDelay = 1;                     // seconds without a change, after which a renderer is at rest
@@ -31,10 +35,14 @@ public abstract class Renderer : Component
     /// <summary>The mesh to draw now, or null for nothing.</summary>
     public abstract Mesh? DrawnMesh { get; }
 
-    /// <summary>Overlays are drawn over the images of all cameras, at positions in pixels from the lower left corner of the screen.</summary>
+    /// <summary>
+    /// Overlays are drawn over the images of all cameras, at positions in pixels from the lower left corner of the
+    /// screen.
+    /// </summary>
     public virtual bool IsOverlay => false;
 
-    /// <summary>A clipping rectangle in world space, as for scroll views: nothing outside of it is drawn. Null draws the whole mesh.</summary>
+    /// <summary>A clipping rectangle in world space, as for scroll views: nothing outside of it is drawn.</summary>
+    /// <remarks>Null draws the whole mesh.</remarks>
     public virtual Rect? Clip => null;
 
     /// <summary>The colours of the mesh and the material are multiplied by this colour.</summary>
@@ -48,12 +56,13 @@ public abstract class Renderer : Component
     /// <summary>Whether the vertices are already in world space.</summary>
     internal virtual bool IsInWorldSpace => false;
 
-    /// <summary>True if the object or one of its parents is marked as static. Its shadow is then kept, and only drawn again after a change.</summary>
+    /// <summary>True if the object or one of its parents is marked as static.</summary>
+    /// <remarks>Its shadow is then kept, and only drawn again after a change.</remarks>
     internal virtual bool HasStaticShadow => isStatic;
 
     /// <summary>
-    /// True if nothing has changed for a while. Read <see cref="WorldBounds"/> first, because a movement of the object is only detected when that property is
-    /// read.
+    /// True if nothing has changed for a while. Read <see cref="WorldBounds"/> first, because a movement of the object
+    /// is only detected when that property is read.
     /// </summary>
     private protected bool IsAtRest => Clock.Time >= restTime;
 
@@ -74,8 +83,8 @@ public abstract class Renderer : Component
 
     /// <summary>Returns whether this renderer is drawn over another transparent one in the same image.</summary>
     /// <remarks>
-    /// Compares the sorting layers first, then the sorting orders. If both are equal, the renderer that is nearer to the camera is drawn on top. At the same
-    /// distance, the renderer that was created later is drawn on top.
+    /// Compares the sorting layers first, then the sorting orders. If both are equal, the renderer that is nearer to
+    /// the camera is drawn on top. At the same distance, the renderer that was created later is drawn on top.
     /// </remarks>
     /// <param name="viewer">The camera, or null for overlays.</param>
     internal bool IsOver(Renderer other, Camera? viewer)
@@ -92,7 +101,9 @@ public abstract class Renderer : Component
     // ---- Materials ----
 
     /// <summary>The materials, which can be shared with other renderers: changing one affects all of them.</summary>
-    /// <remarks>If there are more materials than mesh parts, each additional material draws the whole mesh once more.</remarks>
+    /// <remarks>
+    /// If there are more materials than mesh parts, each additional material draws the whole mesh once more.
+    /// </remarks>
     public Material[] SharedMaterials
     {
         get;
@@ -137,7 +148,8 @@ public abstract class Renderer : Component
         return copy;
     }
 
-    /// <summary>Copies the values of a property block, which then override those of the materials. Null or an empty block removes them.</summary>
+    /// <summary>Copies the values of a property block, which then override those of the materials.</summary>
+    /// <remarks>Null or an empty block removes them.</remarks>
     public void SetBlock(PropertyBlock? values)
     {
         if (values is null or { IsEmpty: true }) block = null;
@@ -198,7 +210,8 @@ public class MeshRenderer : Renderer
     public override Mesh? DrawnMesh => (filter ??= Get<MeshFilter>()) is { IsGone: false, SharedMesh: { IsGone: false } mesh } ? mesh : null;
 
     /// <summary>
-    /// Also true for objects that are not marked as static, but haven't moved for a while. That applies to most props, even if the player can push them.
+    /// Also true for objects that are not marked as static, but haven't moved for a while. That applies to most props,
+    /// even if the player can push them.
     /// </summary>
     internal override bool HasStaticShadow => base.HasStaticShadow || IsAtRest;
 }

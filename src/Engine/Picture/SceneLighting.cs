@@ -1,7 +1,9 @@
 namespace Engine;
 
 /// <summary>The lighting of a stage. If there are several components, the one that was enabled last is used.</summary>
-/// <remarks>Only affects perspective cameras. Orthographic cameras have a default light without shadows, haze and blur.</remarks>
+/// <remarks>
+/// Only affects perspective cameras. Orthographic cameras have a default light without shadows, haze and blur.
+/// </remarks>
 public sealed class SceneLighting : Component
 {
     private static readonly List<SceneLighting> all = [];
@@ -25,7 +27,9 @@ public sealed class SceneLighting : Component
     [Authored] public Vector2 HazeRange { get; set; } = new(20, 52);
     /// <summary>Half the width of the area with shadows, in metres.</summary>
     [Authored] public float ShadowRange { get; set; } = 13;
-    /// <summary>Strength of the blur in the foreground and background, which makes the world look like a photographed toy.</summary>
+    /// <summary>
+    /// Strength of the blur in the foreground and background, which makes the world look like a photographed toy.
+    /// </summary>
     [Authored] public float Miniature { get; set; } = 1;
 
     protected internal override void OnEnabled() => all.Add(this);

@@ -11,7 +11,8 @@ public readonly record struct ShaderProperty(string Name, int Id, PropertyKind K
     public ShaderProperty(string name) : this(name, PropertyNames.GetId(name), PropertyKind.Texture, new(1, 1, 0, 0)) { }
 }
 
-/// <summary>The name of a shader, and the properties that materials can set. The desktop host contains the GPU code.</summary>
+/// <summary>The name of a shader, and the properties that materials can set.</summary>
+/// <remarks>The desktop host contains the GPU code.</remarks>
 public sealed class Shader : Asset
 {
     private static readonly Dictionary<string, Shader> byName = [];
@@ -23,7 +24,10 @@ public sealed class Shader : Asset
 
     public static Shader? Find(string name) => byName.GetValueOrDefault(name);
 
-    /// <summary>Returns the index at which materials store the value of a property, or -1 if the shader does not have the property.</summary>
+    /// <summary>
+    /// Returns the index at which materials store the value of a property, or -1 if the shader does not have the
+    /// property.
+    /// </summary>
     internal int IndexOf(int propertyId)
     {
         for (int i = 0; i < Properties.Length; i++)
@@ -31,21 +35,27 @@ public sealed class Shader : Asset
         return -1;
     }
 
-    /// <summary>Defines a shader. The first properties are always "_MainTex", "_Color" and the two blend factors, in this order.</summary>
+    /// <summary>
+    /// Defines a shader. The first properties are always "_MainTex", "_Color" and the two blend factors, in this order.
+    /// </summary>
     private static Shader Define(string name, bool isTransparent, params ReadOnlySpan<ShaderProperty> more) =>
         isTransparent ? Define(name, 3000, 5, 10, more) : Define(name, 2000, 1, 0, more);
 
-    // The blend factors are numbers: 0 for zero, 1 for one, 5 for the alpha of the new pixel, and 10 for one minus this alpha.
+    // The blend factors are numbers: 0 for zero, 1 for one, 5 for the alpha of the new pixel, and 10 for one minus this
+    // alpha.
     private static Shader Define(string name, int queue, float source, float destination, params ReadOnlySpan<ShaderProperty> more) =>
         byName[name] = new Shader(name, queue,
         [
             new("_MainTex"), new("_Color", Color.White), new("_SourceBlend", source), new("_DestinationBlend", destination), .. more
         ]);
 
-    // Only what is between these heights (in world space) is drawn. In the "Clip Width" shaders, they are x positions instead.
+    // Only what is between these heights (in world space) is drawn. In the "Clip Width" shaders, they are x positions
+    // instead.
     private static readonly ShaderProperty top = new("_PositionTop", 1e9f), bottom = new("_PositionBottom", -1e9f);
 
-    /// <summary>Draws felt, wood, paper and enamel in the light of the stage, for props, characters and scenery.</summary>
+    /// <summary>
+    /// Draws felt, wood, paper and enamel in the light of the stage, for props, characters and scenery.
+    /// </summary>
     public static readonly Shader Toy = Define("Toy", false,
         new("_Coat", Color.White), new("_Mane", Color.White), new("_Cloth", Color.White),
         new("_TilingTex"), new("_TilingColor", Color.White), new("_ColorRampTex"), new("_RampTex"),
@@ -63,17 +73,26 @@ public sealed class Shader : Asset
     public static readonly Shader Gauge = Define("Gauge", true, new("_FillRatio", 1), new("_PulseRatio", 0));
     /// <summary>Multiplies a texture by the colours of a ramp, which "_RampPosition" shifts.</summary>
     public static readonly Shader TabRamp = Define("Tab Ramp", true, new("_RampTex"), new("_RampPosition", 0));
-    /// <summary>With the keyword "USE_GRAYSCALE_COLORING", replaces dark, medium and light greys by the outline, base and highlight colour.</summary>
+    /// <summary>
+    /// With the keyword "USE_GRAYSCALE_COLORING", replaces dark, medium and light greys by the outline, base and
+    /// highlight colour.
+    /// </summary>
     public static readonly Shader Grayscale = Define("Grayscale", true,
         new("_GrayscaleBaseColor", Color.White), new("_GrayscaleHighlightColor", Color.White), new("_GrayscaleOutlineColor", Color.Black));
     /// <summary>Draws a texture only where the mask "_SrcTex" is opaque.</summary>
     public static readonly Shader Masked = Define("Masked", true, new ShaderProperty("_SrcTex"));
-    /// <summary>Draws only where a mask texture is opaque. The mask uses the second set of texture coordinates.</summary>
+    /// <summary>Draws only where a mask texture is opaque.</summary>
+    /// <remarks>The mask uses the second set of texture coordinates.</remarks>
     public static readonly Shader MaskedWidget = Define("Masked Widget", true, new ShaderProperty("_MaskTex"));
     public static readonly Shader MaskedIcon = Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
-    /// <summary>Draws a texture with a slanted bright stripe. "_ShineLocation" is its position at the lower edge, from 0 (left) to 1 (right).</summary>
+    /// <summary>
+    /// Draws a texture with a slanted bright stripe. "_ShineLocation" is its position at the lower edge, from 0 (left)
+    /// to 1 (right).
+    /// </summary>
     public static readonly Shader Shine = Define("Shine", true, new("_ShineLocation", -1), new("_ShineWidth", 0.1f));
-    /// <summary>Marks the area that an object covers, so that <see cref="OutlineFill"/> is only drawn around the object.</summary>
+    /// <summary>
+    /// Marks the area that an object covers, so that <see cref="OutlineFill"/> is only drawn around the object.
+    /// </summary>
     public static readonly Shader OutlineMask = Define("Outline Mask", 2100, 1, 0);
     public static readonly Shader OutlineFill = Define("Outline Fill", 2110, 1, 0, new ShaderProperty("_OutlineWidth", 0.02f));
     public static readonly Shader Particle = Define("Particle", true);

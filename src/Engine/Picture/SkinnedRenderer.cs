@@ -1,7 +1,9 @@
 namespace Engine;
 
 /// <summary>A mesh that is deformed by bones. The bones are separate objects, which are found by their names.</summary>
-/// <remarks>Manes and clothes that are attached to a body follow the bones of this body. Without a body, they keep their shape.</remarks>
+/// <remarks>
+/// Manes and clothes that are attached to a body follow the bones of this body. Without a body, they keep their shape.
+/// </remarks>
 public sealed class SkinnedRenderer : Renderer
 {
     private Mesh? boundMesh;
@@ -9,12 +11,14 @@ public sealed class SkinnedRenderer : Renderer
     private Rig? rig;
 
     [Authored] public Mesh? Mesh { get; set; }
-    /// <summary>The object that contains the bones. If null, they are searched for below this object, and then below each of its parents.</summary>
+    /// <summary>The object that contains the bones.</summary>
+    /// <remarks>If null, they are searched for below this object, and then below each of its parents.</remarks>
     [Authored] public Transform? Root { get; set; }
 
     public override Mesh? DrawnMesh => Mesh is { IsGone: false } mesh ? mesh : null;
 
-    /// <summary>The bone objects that the mesh follows, in the order of <see cref="Mesh.Bones"/>. Empty if it follows none.</summary>
+    /// <summary>The bone objects that the mesh follows, in the order of <see cref="Mesh.Bones"/>.</summary>
+    /// <remarks>Empty if it follows none.</remarks>
     public IReadOnlyList<Transform?> Bones => Rig?.Objects ?? [];
 
     /// <summary>Null if the mesh follows no bones.</summary>
@@ -66,8 +70,8 @@ internal sealed class Rig
     }
 
     /// <summary>
-    /// Returns a matrix for each bone, which converts from the bind pose to world space. A matrix consists of three elements of the array: the rows to multiply
-    /// with a point (x, y, z, 1).
+    /// Returns a matrix for each bone, which converts from the bind pose to world space. A matrix consists of three
+    /// elements of the array: the rows to multiply with a point (x, y, z, 1).
     /// </summary>
     public Vector4[] Pose(int frame)
     {

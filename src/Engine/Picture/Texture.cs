@@ -6,11 +6,12 @@ public enum TextureFormat { Default, Argb32, Rgb24, Alpha8, Rgb565 }
 public enum TextureWrap { Clamp, Repeat }
 
 /// <summary>
-/// An image in memory, whose first pixel is the lower left one. Renderers check <see cref="Version"/> for changes. A destroyed texture is drawn white.
+/// An image in memory, whose first pixel is the lower left one. Renderers check <see cref="Version"/> for changes. A
+/// destroyed texture is drawn white.
 /// </summary>
 /// <remarks>
-/// The pixels of an image file are released as soon as the GPU has a copy. Accessing <see cref="Pixels"/> reads the file again, and then keeps the pixels in
-/// memory.
+/// The pixels of an image file are released as soon as the GPU has a copy. Accessing <see cref="Pixels"/> reads the
+/// file again, and then keeps the pixels in memory.
 /// </remarks>
 public class Texture : Asset
 {
@@ -41,7 +42,8 @@ public class Texture : Asset
         }
     }
 
-    /// <summary>The pixels, only for reading. Unlike <see cref="Pixels"/>, this allows the texture to release them again later.</summary>
+    /// <summary>The pixels, only for reading.</summary>
+    /// <remarks>Unlike <see cref="Pixels"/>, this allows the texture to release them again later.</remarks>
     internal ReadOnlySpan<Color32> ReadOnlyPixels
     {
         get
@@ -73,7 +75,9 @@ public class Texture : Asset
         Apply();
     }
 
-    /// <summary>Returns the colour at a texture coordinate from 0 to 1, interpolated from the four nearest pixels.</summary>
+    /// <summary>
+    /// Returns the colour at a texture coordinate from 0 to 1, interpolated from the four nearest pixels.
+    /// </summary>
     public Color Sample(float u, float v)
     {
         if (Width == 0 || Height == 0) return Color.White;
@@ -104,8 +108,8 @@ public class Texture : Asset
     // ---- Image files ----
 
     /// <summary>
-    /// Replaces the pixels by those of a PNG, JPEG or WebP image, and adapts the size. If the image is invalid, returns false, and the texture is one white
-    /// pixel.
+    /// Replaces the pixels by those of a PNG, JPEG or WebP image, and adapts the size. If the image is invalid, returns
+    /// false, and the texture is one white pixel.
     /// </summary>
     public bool Decode(ReadOnlySpan<byte> file)
     {
@@ -142,7 +146,9 @@ public class Texture : Asset
         return copy;
     }
 
-    /// <param name="reloadImage">Reads the image again when its pixels are needed after they were released. If null, they are never released.</param>
+    /// <param name="reloadImage">
+    /// Reads the image again when its pixels are needed after they were released. If null, they are never released.
+    /// </param>
     internal void SetImage(DecodedImage read, Func<DecodedImage>? reloadImage = null)
     {
         (Width, Height, pixels, opaquePixels, reload) = (read.Width, read.Height, read.Pixels, read.OpaquePixels, reloadImage);
@@ -155,8 +161,11 @@ public class Texture : Asset
         if (reload is not null) pixels = null;
     }
 
-    /// <summary>Reads the pixels of those textures that have released them and have no GPU copy either. The next frame can then draw them immediately.</summary>
-    /// <param name="done">Called on the main thread in a later frame, or immediately if there is nothing to read.</param>
+    /// <summary>Reads the pixels of those textures that have released them and have no GPU copy either.</summary>
+    /// <remarks>The next frame can then draw them immediately.</remarks>
+    /// <param name="done">
+    /// Called on the main thread in a later frame, or immediately if there is nothing to read.
+    /// </param>
     public static void ReadReleased(IEnumerable<Texture> textures, Action done)
     {
         Texture[] released = [.. textures.Where(static texture => texture is { IsGone: false, reload: not null, pixels: null, GpuResource: null }).Distinct()];
@@ -178,7 +187,8 @@ public class Texture : Asset
     internal bool WasDrawn { private get; set; } = true;
 
     /// <summary>
-    /// Releases the pixels of large textures that can be loaded from their files again and were not drawn since the last call. Returns whether there were any.
+    /// Releases the pixels of large textures that can be loaded from their files again and were not drawn since the
+    /// last call. Returns whether there were any.
     /// </summary>
     internal static bool ReleaseUndrawn()
     {
@@ -201,11 +211,14 @@ public class Texture : Asset
 
 /// <summary>The pixels of an image file. Can be read on any thread.</summary>
 /// <param name="OpaquePixels">
-/// Defines for each pixel whether it is more opaque than transparent. Null if all are opaque. Hit tests need this even after the pixels have been released.
+/// Defines for each pixel whether it is more opaque than transparent. Null if all are opaque. Hit tests need this even
+/// after the pixels have been released.
 /// </param>
 internal sealed record DecodedImage(int Width, int Height, Color32[] Pixels, BitArray? OpaquePixels = null)
 {
-    /// <summary>Larger images are rejected before memory is allocated, because a small file can claim any size.</summary>
+    /// <summary>
+    /// Larger images are rejected before memory is allocated, because a small file can claim any size.
+    /// </summary>
     internal const int MaxPixels = 16_000_000;
 
     /// <summary>Returns null if the data isn't a complete image.</summary>
@@ -228,7 +241,8 @@ internal sealed record DecodedImage(int Width, int Height, Color32[] Pixels, Bit
         return new(width, height, pixels, codec.Info.IsOpaque ? null : FindOpaquePixels(pixels));
     }
 
-    /// <summary>Rotates and flips a photo so that it is upright. Phones don't rotate the pixels of a photo, but store how they were held.</summary>
+    /// <summary>Rotates and flips a photo so that it is upright.</summary>
+    /// <remarks>Phones don't rotate the pixels of a photo, but store how they were held.</remarks>
     private static (int Width, int Height) SetUpright(ref Color32[] pixels, int width, int height, SKEncodedOrigin orientation)
     {
         bool isRotated = orientation >= SKEncodedOrigin.LeftTop;
@@ -253,7 +267,8 @@ internal sealed record DecodedImage(int Width, int Height, Color32[] Pixels, Bit
     }
 
     /// <summary>
-    /// Flips the image, because files begin with the top row. Works in place, because a second large array would remain in memory for a long time.
+    /// Flips the image, because files begin with the top row. Works in place, because a second large array would remain
+    /// in memory for a long time.
     /// </summary>
     private static void FlipVertically(Span<Color32> pixels, int width)
     {

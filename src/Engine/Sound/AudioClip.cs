@@ -2,9 +2,12 @@ using System.Threading.Tasks;
 
 namespace Engine;
 
-/// <summary>A sound. Its length is known as soon as it is loaded, but it is only decoded when it is first played.</summary>
+/// <summary>
+/// A sound. Its length is known as soon as it is loaded, but it is only decoded when it is first played.
+/// </summary>
 /// <remarks>
-/// Most of the sounds that a stage loads are never played, so it would be a waste to decode them all. Decoding takes about a thousandth of the playing time.
+/// Most of the sounds that a stage loads are never played, so it would be a waste to decode them all. Decoding takes
+/// about a thousandth of the playing time.
 /// </remarks>
 public sealed class AudioClip : Asset
 {
@@ -35,14 +38,18 @@ public sealed class AudioClip : Asset
         if (file.IsLong) reading = Task.Run(read);          // opens the file in advance, on another thread
     }
 
-    /// <summary>Frees the memory of the clip, and stops all sources that are playing it. The clip is decoded again when it is played again.</summary>
+    /// <summary>Frees the memory of the clip, and stops all sources that are playing it.</summary>
+    /// <remarks>The clip is decoded again when it is played again.</remarks>
     public void Unload()
     {
         AudioOutput.StopClip(this);
         reading = null;
     }
 
-    /// <summary>The decoded samples. Reading this property for the first time starts decoding on another thread, so that no frame has to wait.</summary>
+    /// <summary>
+    /// The decoded samples. Reading this property for the first time starts decoding on another thread, so that no
+    /// frame has to wait.
+    /// </summary>
     internal Task<Recording> Decoded
     {
         get

@@ -6,9 +6,11 @@ public static class AudioClock
 {
     public const int SampleRate = 48000;
 
-    /// <summary>Seconds of sound that have been mixed since the start. Advances in steps of 0.01 seconds, and never runs backwards.</summary>
+    /// <summary>Seconds of sound that have been mixed since the start.</summary>
+    /// <remarks>Advances in steps of 0.01 seconds, and never runs backwards.</remarks>
     public static double Dsp => (double)AudioOutput.Now / SampleRate;
 
-    /// <summary>Converts a time to a number of samples. The result for an infinite time is so large that it is never reached.</summary>
+    /// <summary>Converts a time to a number of samples.</summary>
+    /// <remarks>The result for an infinite time is so large that it is never reached.</remarks>
     internal static long SampleAt(double dsp) => (long)Math.Round(Math.Clamp(dsp, 0, 1e12) * SampleRate);
 }

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Audio sources that can be paused together, and share a volume. Each source also keeps its own settings.</summary>
+/// <summary>Audio sources that can be paused together, and share a volume.</summary>
+/// <remarks>Each source also keeps its own settings.</remarks>
 public sealed class AudioGroup
 {
     static AudioGroup() => Statics.Resetting += static () => Default = new();

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The position from which 3D sounds are heard. If there are several listeners, the one that was enabled last is used. Without a listener, only 2D sounds can
-/// be heard.
+/// The position from which 3D sounds are heard. If there are several listeners, the one that was enabled last is used.
+/// Without a listener, only 2D sounds can be heard.
 /// </summary>
 public sealed class AudioListener : Component
 {
@@ -29,7 +29,8 @@ public sealed class AudioListener : Component
         var offset = position - listener.Transform.Position;
         float distance = offset.Length();
         float volume = distance <= near ? 1 : distance >= far ? 0 : (far - distance) / (far - near);
-        // Constant-power panning. Because of the factor 0.8, a sound that comes from one side is also audible on the other side.
+        // Constant-power panning. Because of the factor 0.8, a sound that comes from one side is also audible on the
+        // other side.
         float pan = distance < 1e-4f ? 0 : 0.8f * Vector3.Dot(offset, listener.Transform.Right) / distance;
         return (volume * MathF.Sqrt(1 - pan), volume * MathF.Sqrt(1 + pan));
     }

@@ -3,7 +3,10 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>Mixes all sounds. An audio device pulls the samples on its own thread.</summary>
-/// <remarks>Without an audio device, the frame loop pulls the samples instead, so that the sound is exactly in time with the frames.</remarks>
+/// <remarks>
+/// Without an audio device, the frame loop pulls the samples instead, so that the sound is exactly in time with the
+/// frames.
+/// </remarks>
 public static class AudioOutput
 {
     private static readonly List<AudioSource> activeSources = [];
@@ -20,16 +23,20 @@ public static class AudioOutput
     /// <summary>Amplifies all sounds. 1 keeps the recorded volume.</summary>
     public static float Gain { get; set; } = 1;
 
-    /// <summary>True if sounds can be heard while another program has the focus. If false, they are muted during that time.</summary>
+    /// <summary>
+    /// True if sounds can be heard while another program has the focus. If false, they are muted during that time.
+    /// </summary>
     /// <remarks>Muted sounds continue to play, so that code that waits for the end of a sound is not held up.</remarks>
     public static bool IsHeardInBackground { get; set; }
 
     /// <summary>
-    /// Set by tools that measure some clips separately. Returns the buffer to which the next 0.01 seconds of a clip are added, or null for the normal output.
+    /// Set by tools that measure some clips separately. Returns the buffer to which the next 0.01 seconds of a clip are
+    /// added, or null for the normal output.
     /// </summary>
     public static Func<AudioClip, float[]?>? SeparateOutput { get => mixer.SeparateOutput; set => mixer.SeparateOutput = value; }
 
-    /// <summary>Fills the span with the next samples, alternating between left and right. Never waits or allocates.</summary>
+    /// <summary>Fills the span with the next samples, alternating between left and right.</summary>
+    /// <remarks>Never waits or allocates.</remarks>
     public static void Pull(Span<float> samples) => mixer.Pull(samples);
 
     internal static long Now => mixer.Now;
@@ -58,7 +65,8 @@ public static class AudioOutput
         for (; pendingSeconds >= Mixer.BlockSeconds; pendingSeconds -= Mixer.BlockSeconds) mixer.Pull(discarded);
     }
 
-    /// <summary>Returns the active filters on an object. If they are still the same, returns the current array, which avoids an allocation.</summary>
+    /// <summary>Returns the active filters on an object.</summary>
+    /// <remarks>If they are still the same, returns the current array, which avoids an allocation.</remarks>
     internal static IAudioFilter[] FiltersOn(SceneObject o, IAudioFilter[] current)
     {
         foundFilters.Clear();

@@ -27,17 +27,25 @@ public sealed class AudioSource : Component
     /// <summary>True if the clip is played whenever the source is enabled.</summary>
     [Authored] public bool PlayOnStart { get; set; } = true;
 
-    /// <summary>0 for a 2D sound, which is the same everywhere. 1 for a 3D sound, which depends on the position of the source.</summary>
+    /// <summary>
+    /// 0 for a 2D sound, which is the same everywhere. 1 for a 3D sound, which depends on the position of the source.
+    /// </summary>
     [Authored] public float SpatialBlend { get; set => field = Math.Clamp(value, 0, 1); }
-    /// <summary>Up to this distance, a 3D sound has its full volume. Beyond it, the volume decreases linearly.</summary>
+    /// <summary>Up to this distance, a 3D sound has its full volume.</summary>
+    /// <remarks>Beyond it, the volume decreases linearly.</remarks>
     [Authored] public float MinDistance { get; set; } = 1;
     /// <summary>From this distance on, a 3D sound is silent.</summary>
     [Authored] public float MaxDistance { get; set; } = 10;
 
-    /// <summary>The source is paused together with its group, and its volume is multiplied by the volume of the group.</summary>
+    /// <summary>
+    /// The source is paused together with its group, and its volume is multiplied by the volume of the group.
+    /// </summary>
     public AudioGroup? Group { get => voice.Group; set => voice.Group = value; }
 
-    /// <summary>True while the clip or a one-shot is playing, and also while the clip waits for its scheduled start. False while paused.</summary>
+    /// <summary>
+    /// True while the clip or a one-shot is playing, and also while the clip waits for its scheduled start. False while
+    /// paused.
+    /// </summary>
     public bool IsPlaying
     {
         get
@@ -60,7 +68,8 @@ public sealed class AudioSource : Component
         set => TimeSamples = Clip is null ? 0 : (int)Math.Round(value * (double)Clip.Frequency);
     }
 
-    /// <summary>The position in the clip in samples. If the clip is not playing, the next playback begins at this position.</summary>
+    /// <summary>The position in the clip in samples.</summary>
+    /// <remarks>If the clip is not playing, the next playback begins at this position.</remarks>
     public int TimeSamples
     {
         get => Current?.Position ?? start;
@@ -75,21 +84,26 @@ public sealed class AudioSource : Component
         }
     }
 
-    /// <summary>Continues a paused clip at the same position. Any other clip begins at its start, unless another position has been set.</summary>
+    /// <summary>Continues a paused clip at the same position.</summary>
+    /// <remarks>Any other clip begins at its start, unless another position has been set.</remarks>
     public void Play() => Play(null);
 
     public void PlayDelayed(float seconds) => PlayScheduled(AudioClock.Dsp + seconds);
 
-    /// <summary>Starts the clip exactly at this time of the <see cref="AudioClock"/>, or immediately if the time has passed.</summary>
+    /// <summary>
+    /// Starts the clip exactly at this time of the <see cref="AudioClock"/>, or immediately if the time has passed.
+    /// </summary>
     public void PlayScheduled(double dsp) => Play(AudioClock.SampleAt(dsp));
 
-    /// <summary>Stops the clip exactly at this time of the <see cref="AudioClock"/>. The next playback begins at the start.</summary>
+    /// <summary>Stops the clip exactly at this time of the <see cref="AudioClock"/>.</summary>
+    /// <remarks>The next playback begins at the start.</remarks>
     public void SetScheduledEnd(double dsp)
     {
         if (Current is { } now) now.EndAt = AudioClock.SampleAt(dsp);
     }
 
-    /// <summary>Pauses the clip and all one-shots. If the clip waits for its scheduled start, the remaining delay is paused, too.</summary>
+    /// <summary>Pauses the clip and all one-shots.</summary>
+    /// <remarks>If the clip waits for its scheduled start, the remaining delay is paused, too.</remarks>
     public void Pause() => SetPaused(true);
 
     /// <summary>Resumes the clip and the one-shots if they were paused. Otherwise does nothing.</summary>
@@ -102,7 +116,8 @@ public sealed class AudioSource : Component
         oneShots.Clear();
     }
 
-    /// <summary>Plays another sound at the same time, at the volume of this source. One-shots never loop, and don't change the position in the clip.</summary>
+    /// <summary>Plays another sound at the same time, at the volume of this source.</summary>
+    /// <remarks>One-shots never loop, and don't change the position in the clip.</remarks>
     public void PlayOneShot(AudioClip? clip, float volume = 1)
     {
         if (clip is null || !CanPlay()) return;
@@ -110,7 +125,8 @@ public sealed class AudioSource : Component
     }
 
     /// <summary>
-    /// Plays a sound with the volume and filters of this source. Pausing the source also pauses the sound. Used for one-shots and for the sound of a video.
+    /// Plays a sound with the volume and filters of this source. Pausing the source also pauses the sound. Used for
+    /// one-shots and for the sound of a video.
     /// </summary>
     internal void AddSound(Playback sound)
     {
@@ -179,7 +195,8 @@ public sealed class AudioSource : Component
 
     // ---- Updates, once a frame while anything is playing ----
 
-    /// <summary>Passes the current volume, pitch and filters to the mixer. Returns false if nothing is left to play.</summary>
+    /// <summary>Passes the current volume, pitch and filters to the mixer.</summary>
+    /// <remarks>Returns false if nothing is left to play.</remarks>
     internal bool UpdateVoice()
     {
         float volume = Mute ? 0 : Volume * (Group?.Volume ?? 1), left = volume, right = volume;
@@ -198,7 +215,8 @@ public sealed class AudioSource : Component
         return playback is not null || oneShots.Count > 0;
     }
 
-    /// <summary>Called when a clip is being unloaded. Stops this source if it is playing the clip, and all one-shots that play it.</summary>
+    /// <summary>Called when a clip is being unloaded.</summary>
+    /// <remarks>Stops this source if it is playing the clip, and all one-shots that play it.</remarks>
     internal void StopClip(AudioClip unloaded)
     {
         if (ReferenceEquals(playback?.Clip, unloaded)) EndClip();

@@ -1,7 +1,9 @@
 namespace Engine;
 
 /// <summary>A component that modifies the sound of the first audio source on its object.</summary>
-/// <remarks>If the object has an <see cref="AudioListener"/>, but no audio source, the component modifies all sounds.</remarks>
+/// <remarks>
+/// If the object has an <see cref="AudioListener"/>, but no audio source, the component modifies all sounds.
+/// </remarks>
 public interface IAudioFilter
 {
     /// <summary>Runs on the audio thread, so it must neither wait nor allocate.</summary>

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Removes high frequencies, as if the sound came from behind a door or from under water. Fades in when it is enabled, and out when it is disabled.
+/// Removes high frequencies, as if the sound came from behind a door or from under water. Fades in when it is enabled,
+/// and out when it is disabled.
 /// </summary>
 public sealed class LowPass : Component, IAudioFilter
 {

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The decoded content of a clip: 16-bit samples, or silence. Only the beginning of a long clip is kept in memory. The rest is decoded while the clip plays.
+/// The decoded content of a clip: 16-bit samples, or silence. Only the beginning of a long clip is kept in memory. The
+/// rest is decoded while the clip plays.
 /// </summary>
 public sealed class Recording
 {
@@ -34,7 +35,8 @@ public sealed class Recording
     internal Recording(Recording outline, ISoundReader reader, Func<ISoundReader> open) : this(outline.Frames, outline.Channels, outline.Frequency)
     {
         Open = open;
-        // Only the first second is kept in memory. While it is playing, even a busy machine has enough time to decode the next part.
+        // Only the first second is kept in memory. While it is playing, even a busy machine has enough time to decode
+        // the next part.
         Beginning = new(new short[Frequency * Channels], 0, Frequency);
         memoryUse = MemoryUse.Add(sizeof(short) * (long)Beginning.Samples!.Length);
         reader.Read(Beginning.Samples);

@@ -4,12 +4,18 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>
-/// An Ogg Vorbis file. This class only reads its format and length. Its samples are decoded by the <see cref="Decoder"/>, which the application sets.
+/// An Ogg Vorbis file. This class only reads its format and length. Its samples are decoded by the
+/// <see cref="Decoder"/>, which the application sets.
 /// </summary>
 public sealed class SoundFile
 {
-    /// <summary>Opens a file for decoding, given its name and its bytes. Returns null if the file is broken. Called on any thread.</summary>
-    /// <remarks>Without a decoder, all sounds are silent but keep their length, so that the game still runs normally in tests.</remarks>
+    /// <summary>
+    /// Opens a file for decoding, given its name and its bytes. Returns null if the file is broken. Called on any
+    /// thread.
+    /// </summary>
+    /// <remarks>
+    /// Without a decoder, all sounds are silent but keep their length, so that the game still runs normally in tests.
+    /// </remarks>
     public static Func<string, byte[], ISoundReader?>? Decoder { get; set; }
 
     private const float LongSeconds = 15;                   // longer files, such as music, are decoded while they play
@@ -34,7 +40,8 @@ public sealed class SoundFile
         var outline = ReadOutline(bytes);
         if (outline is null) Log.Error($"{file}: not a complete Ogg Vorbis file; the sound is silent");
         var sound = new SoundFile(file, bytes, outline ?? Recording.Empty);
-        // Open music now, on the loading thread. Otherwise the whole game would stop for a moment when the music begins to play.
+        // Open music now, on the loading thread. Otherwise the whole game would stop for a moment when the music begins
+        // to play.
         if (sound.IsLong && !FrameLoop.IsMainThread) sound.decoded = sound.Decode();
         return sound;
     }
@@ -48,7 +55,10 @@ public sealed class SoundFile
         return Recording.Empty;
     }
 
-    /// <summary>Reads channels and frequency from the first page of the file, and the length from the last one. Returns null if the file is broken.</summary>
+    /// <summary>
+    /// Reads channels and frequency from the first page of the file, and the length from the last one. Returns null if
+    /// the file is broken.
+    /// </summary>
     private static Recording? ReadOutline(ReadOnlySpan<byte> bytes)
     {
         const int pageHeaderSize = 27;

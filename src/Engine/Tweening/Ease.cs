@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>How an animation speeds up and slows down. Back and elastic curves overshoot: on their way, they leave the range from 0 to 1.</summary>
+/// <summary>How an animation speeds up and slows down.</summary>
+/// <remarks>Back and elastic curves overshoot: on their way, they leave the range from 0 to 1.</remarks>
 public enum Ease
 {
     Linear,
@@ -22,7 +23,8 @@ public static class Easing
     public static float At(this Ease ease, float time)
     {
         if (ease == Ease.Linear) return time;
-        // Some of the formulas below only come close to 0 at the start and to 1 at the end, so these two values are returned directly.
+        // Some of the formulas below only come close to 0 at the start and to 1 at the end, so these two values are
+        // returned directly.
         if (time <= 0) return 0;
         if (time >= 1) return 1;
         if (ease == Ease.OutQuad) return time * (2 - time); // a faster formula for the default easing of tweens

@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <param name="rotationAt">Returns the new rotation. The arguments are the rotation at the start and the progress.</param>
+/// <param name="rotationAt">
+/// Returns the new rotation. The arguments are the rotation at the start and the progress.
+/// </param>
 internal sealed class TurnTween(Transform transform, float seconds, bool isLocal, Func<Quaternion, float, Quaternion> rotationAt) : Tween(transform, seconds)
 {
     private Quaternion from;
@@ -16,7 +18,9 @@ internal sealed class TurnTween(Transform transform, float seconds, bool isLocal
 }
 
 /// <summary>Moves an object to a position in one or more jumps.</summary>
-/// <remarks>A jump on the spot only changes the visual offset of the object, so other code can move the object during the jump.</remarks>
+/// <remarks>
+/// A jump on the spot only changes the visual offset of the object, so other code can move the object during the jump.
+/// </remarks>
 internal sealed class JumpTween : Tween
 {
     private readonly Transform transform;
@@ -49,7 +53,8 @@ internal sealed class JumpTween : Tween
     {
         (from, startOffset) = (Position, transform.GetVisualOffset(OffsetKind.Position));
         end = IsRelative ? from + to : to;
-        // isOnTheSpot was determined when the tween was created. Earlier tweens of the same sequence may have moved the object since then, so check again.
+        // isOnTheSpot was determined when the tween was created. Earlier tweens of the same sequence may have moved the
+        // object since then, so check again.
         isOnTheSpot &= end == from || !IsInSequence && !IsRelative;
     }
 
@@ -119,7 +124,8 @@ internal sealed class PathTween : Tween
         MeasureDistances();
     }
 
-    /// <summary>Measures the path before the tween starts. Until then, the points of a relative path are offsets from the start position.</summary>
+    /// <summary>Measures the path before the tween starts.</summary>
+    /// <remarks>Until then, the points of a relative path are offsets from the start position.</remarks>
     private protected override void Measure()
     {
         points[0] = IsRelative ? default : transform.Position;

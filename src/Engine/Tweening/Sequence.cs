@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Plays tweens and callbacks one after another, or at the same time. Sequences can be nested, and each has its own loops.</summary>
+/// <summary>Plays tweens and callbacks one after another, or at the same time.</summary>
+/// <remarks>Sequences can be nested, and each has its own loops.</remarks>
 /// <example><code>new Sequence().Append(lid.TurnTo(open, 0.4f)).Join(glow.FadeTo(1, 0.4f)).AppendInterval(1).AppendCallback(ShowPrize);</code></example>
 public sealed class Sequence : Tween
 {
@@ -18,7 +19,9 @@ public sealed class Sequence : Tween
     // ---- Build ----
 
     public Sequence Append(Tween tween) => Insert(lastStart = LoopDuration, tween);
-    /// <summary>Adds a tween that starts at the same time as the tween, callback or interval that was appended last.</summary>
+    /// <summary>
+    /// Adds a tween that starts at the same time as the tween, callback or interval that was appended last.
+    /// </summary>
     public Sequence Join(Tween tween) => Insert(lastStart, tween);
     public Sequence Insert(float at, Tween tween) => Insert((double)at, tween);
     public Sequence AppendCallback(Action callback) => Insert(lastStart = LoopDuration, callback);
@@ -73,7 +76,8 @@ public sealed class Sequence : Tween
             position = IsBackward(loop) ? LoopDuration : 0;
             isLoopStartDue = true;
         }
-        // Plays backwards through the earlier repetitions of this sequence. This is only necessary if it is part of another sequence that plays backwards.
+        // Plays backwards through the earlier repetitions of this sequence. This is only necessary if it is part of
+        // another sequence that plays backwards.
         while (loop > targetLoop && resetsBefore == resets && IsAlive)
         {
             RunTo(IsBackward(loop) ? LoopDuration : 0);
@@ -137,7 +141,8 @@ public sealed class Sequence : Tween
     internal override object? ClockOwner => TargetObject ?? parts.Find(static part => part.Tween is not null).Tween?.ClockOwner;
 
     /// <summary>
-    /// When the targets of all tweens are destroyed, a paused sequence ends. A playing one continues, because it still has to call its callbacks.
+    /// When the targets of all tweens are destroyed, a paused sequence ends. A playing one continues, because it still
+    /// has to call its callbacks.
     /// </summary>
     internal override bool HasLostTarget => base.HasLostTarget || !IsPlaying && !IsInSequence && AreAllTargetsDestroyed();
 

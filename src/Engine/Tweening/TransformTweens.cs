@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Tweens for position, rotation and scale. Target positions and angles are in world space, unless the name contains "Local".</summary>
+/// <summary>Tweens for position, rotation and scale.</summary>
+/// <remarks>Target positions and angles are in world space, unless the name contains "Local".</remarks>
 public static class TransformTweens
 {
     // ---- Position ----
@@ -10,7 +11,8 @@ public static class TransformTweens
     public static Tween MoveLocalTo(this Transform transform, Vector3 to, float seconds) =>
         new ValueTween(transform, seconds, () => transform.LocalPosition.AsVector4(), v => transform.LocalPosition = v.AsVector3(), to.AsVector4());
 
-    /// <summary>Moves along one axis (0 = X, 1 = Y, 2 = Z). Other tweens can use the other axes at the same time.</summary>
+    /// <summary>Moves along one axis (0 = X, 1 = Y, 2 = Z).</summary>
+    /// <remarks>Other tweens can use the other axes at the same time.</remarks>
     public static Tween MoveTo(this Transform transform, int axis, float to, float seconds) =>
         new ValueTween(transform, seconds, () => transform.Position[axis], v => transform.Position = With(transform.Position, axis, v), to);
     public static Tween MoveLocalTo(this Transform transform, int axis, float to, float seconds) =>
@@ -22,14 +24,16 @@ public static class TransformTweens
     public static Tween MoveLocalBy(this Transform transform, Vector3 by, float seconds) =>
         new AdditiveTween(transform, OffsetKind.Position, seconds, (applied, progress) => transform.LocalPosition += by * (progress - applied));
 
-    /// <summary>Moves to a position in one or several jumps. Each jump rises to the same height above the straight line to that position.</summary>
+    /// <summary>Moves to a position in one or several jumps.</summary>
+    /// <remarks>Each jump rises to the same height above the straight line to that position.</remarks>
     public static Tween JumpTo(this Transform transform, Vector3 to, float height, int jumps, float seconds) =>
         new JumpTween(transform, to, height, jumps, seconds, isLocal: false);
     public static Tween JumpLocalTo(this Transform transform, Vector3 to, float height, int jumps, float seconds) =>
         new JumpTween(transform, to, height, jumps, seconds, isLocal: true);
 
     /// <summary>
-    /// Draws the object at another position, and lets it glide from there to its own. This is a visual offset: the object's own position doesn't change.
+    /// Draws the object at another position, and lets it glide from there to its own. This is a visual offset: the
+    /// object's own position doesn't change.
     /// </summary>
     public static Tween GlideFrom(this Transform transform, Vector3 position, float seconds) => new GlideTween(transform, position, seconds);
 
@@ -58,12 +62,14 @@ public static class TransformTweens
         return new(transform, seconds, isLocal, (from, progress) => Quaternion.Slerp(from, to, progress));
     }
 
-    /// <summary>Rotates about the object's own axes, in addition to any other rotation. Angles above 360 degrees make several turns.</summary>
+    /// <summary>Rotates about the object's own axes, in addition to any other rotation.</summary>
+    /// <remarks>Angles above 360 degrees make several turns.</remarks>
     public static Tween TurnBy(this Transform transform, Vector3 euler, float seconds) =>
         new AdditiveTween(transform, OffsetKind.Rotation, seconds, (applied, progress) => transform.LocalRotation =
             Quaternion.Normalize(transform.LocalRotation * Quaternion.Conjugate(Maths.FromEuler(euler * applied)) * Maths.FromEuler(euler * progress)));
 
-    /// <summary>Turns about the vertical axis until the object faces a point. Its pitch and roll don't change.</summary>
+    /// <summary>Turns about the vertical axis until the object faces a point.</summary>
+    /// <remarks>Its pitch and roll don't change.</remarks>
     public static Tween TurnTowards(this Transform transform, Vector3 point, float seconds) =>
         new TurnTween(transform, seconds, isLocal: false, (from, progress) =>
         {
@@ -76,9 +82,12 @@ public static class TransformTweens
 
     // ---- Punch and shake ----
 
-    /// <summary>Makes the object swing back and forth, as if pushed once. This is a visual offset: the object's own position doesn't change.</summary>
+    /// <summary>Makes the object swing back and forth, as if pushed once.</summary>
+    /// <remarks>This is a visual offset: the object's own position doesn't change.</remarks>
     /// <param name="vibrato">Number of swings per second. A movement back and forth counts as two swings.</param>
-    /// <param name="elasticity">How far the object swings to the opposite side: from 0 (not at all) to 1 (equally far).</param>
+    /// <param name="elasticity">
+    /// How far the object swings to the opposite side: from 0 (not at all) to 1 (equally far).
+    /// </param>
     public static Tween PunchPosition(this Transform transform, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
         new VisualOffsetTween(transform, OffsetKind.Position, seconds, VisualOffsetTween.GetPunchPeaks(amount, seconds, vibrato, elasticity));
     public static Tween PunchScale(this Transform transform, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
@@ -86,8 +95,11 @@ public static class TransformTweens
     public static Tween PunchRotation(this Transform transform, Vector3 degrees, float seconds, int vibrato = 10, float elasticity = 1) =>
         new VisualOffsetTween(transform, OffsetKind.Rotation, seconds, VisualOffsetTween.GetPunchPeaks(degrees, seconds, vibrato, elasticity));
 
-    /// <summary>Makes the object shake in random directions, less and less. This is a visual offset: the object's own position doesn't change.</summary>
-    /// <param name="randomness">Each swing is opposite to the previous one, with a random deviation of up to this many degrees (0 to 180).</param>
+    /// <summary>Makes the object shake in random directions, less and less.</summary>
+    /// <remarks>This is a visual offset: the object's own position doesn't change.</remarks>
+    /// <param name="randomness">
+    /// Each swing is opposite to the previous one, with a random deviation of up to this many degrees (0 to 180).
+    /// </param>
     public static Tween ShakePosition(this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
         new VisualOffsetTween(transform, OffsetKind.Position, seconds, VisualOffsetTween.GetShakePeaks(strength, seconds, vibrato, randomness));
     public static Tween ShakeScale(this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>

@@ -8,9 +8,13 @@ public enum LoopKind
     Yoyo
 }
 
-/// <summary>Animates a value over time. A tween starts by itself in the next update, unless it is added to a <see cref="Sequence"/>.</summary>
+/// <summary>
+/// Animates a value over time. A tween starts by itself in the next update, unless it is added to a
+/// <see cref="Sequence"/>.
+/// </summary>
 /// <remarks>
-/// The start value is read when the tween starts, after its delay. A tween is discarded when it has ended, unless <see cref="KeepWhenDone"/> is set.
+/// The start value is read when the tween starts, after its delay. A tween is discarded when it has ended, unless
+/// <see cref="KeepWhenDone"/> is set.
 /// </remarks>
 /// <example><code>lamp.Transform.MoveTo(ceiling, 0.5f).Ease(Ease.OutBack).OnComplete(Shine);</code></example>
 public abstract class Tween : IWait
@@ -52,7 +56,8 @@ public abstract class Tween : IWait
         return this;
     }
 
-    /// <summary>Treats the duration as a speed, in units per second. Has no effect on rotations, jumps, <c>MoveBy</c>, punches, shakes and sequences.</summary>
+    /// <summary>Treats the duration as a speed, in units per second.</summary>
+    /// <remarks>Has no effect on rotations, jumps, <c>MoveBy</c>, punches, shakes and sequences.</remarks>
     public Tween SpeedBased()
     {
         IsSpeedBased = true;
@@ -66,36 +71,48 @@ public abstract class Tween : IWait
         return this;
     }
 
-    /// <summary>Uses unscaled time whatever the target is, so the tween keeps running while the game is paused.</summary>
+    /// <summary>
+    /// Uses unscaled time whatever the target is, so the tween keeps running while the game is paused.
+    /// </summary>
     public Tween Unscaled()
     {
         isUnscaled = true;
         return this;
     }
 
-    /// <summary>Updates the tween after all <c>LateUpdate</c> callbacks, so that it overrides what they have written.</summary>
+    /// <summary>
+    /// Updates the tween after all <c>LateUpdate</c> callbacks, so that it overrides what they have written.
+    /// </summary>
     public Tween Late()
     {
         IsLate = true;
         return this;
     }
 
-    /// <summary>Sets an ID by which <see cref="Tweens"/> finds the tween. Strings and value types are compared by value, other objects by reference.</summary>
+    /// <summary>Sets an ID by which <see cref="Tweens"/> finds the tween.</summary>
+    /// <remarks>Strings and value types are compared by value, other objects by reference.</remarks>
     public Tween Id(object id)
     {
         GivenId = id;
         return this;
     }
 
-    /// <summary>Sets the object that the tween belongs to. By default, this is the object that the tween changes.</summary>
-    /// <remarks>The tween uses the clock of its target, and ends when the target is destroyed. <see cref="Tweens"/> finds tweens by their target.</remarks>
+    /// <summary>
+    /// Sets the object that the tween belongs to. By default, this is the object that the tween changes.
+    /// </summary>
+    /// <remarks>
+    /// The tween uses the clock of its target, and ends when the target is destroyed. <see cref="Tweens"/> finds tweens
+    /// by their target.
+    /// </remarks>
     public Tween Target(object target)
     {
         SetTarget(target);
         return this;
     }
 
-    /// <summary>Keeps the tween after its end until it is killed, so that <see cref="Restart"/> can play it again.</summary>
+    /// <summary>
+    /// Keeps the tween after its end until it is killed, so that <see cref="Restart"/> can play it again.
+    /// </summary>
     public Tween KeepWhenDone(bool on = true)
     {
         isKept = on;
@@ -152,8 +169,8 @@ public abstract class Tween : IWait
     }
 
     /// <summary>
-    /// Stops the tween. By default, the animated value stays as it is, and <c>OnComplete</c> is not called. Visual offsets, such as those of punches and
-    /// shakes, are reset.
+    /// Stops the tween. By default, the animated value stays as it is, and <c>OnComplete</c> is not called. Visual
+    /// offsets, such as those of punches and shakes, are reset.
     /// </summary>
     /// <param name="complete">If true, jumps to the end first, and calls <c>OnComplete</c>.</param>
     public void Kill(bool complete = false)
@@ -195,16 +212,19 @@ public abstract class Tween : IWait
     /// <summary>False during the delay, and after the tween was rewound.</summary>
     private protected bool HasStarted { get; private set; }
 
-    /// <summary>Reads the start value. Called only once: a tween that is played again starts from the same value.</summary>
+    /// <summary>Reads the start value.</summary>
+    /// <remarks>Called only once: a tween that is played again starts from the same value.</remarks>
     private protected virtual void ReadStart() { }
     /// <summary>
-    /// Sets the animated value for a certain progress through the loop. The easing is already applied to the progress, so it can be below 0 or above 1.
+    /// Sets the animated value for a certain progress through the loop. The easing is already applied to the progress,
+    /// so it can be below 0 or above 1.
     /// </summary>
     private protected abstract void Apply(float progress);
     private protected virtual void ApplyStart() => Apply(0);
     /// <summary>Called when the tween is killed before its end, even if it has not started yet.</summary>
     private protected virtual void OnKilled() { }
-    /// <summary>Computes the duration of a speed-based tween. In a sequence this happens when the tween is added, not when it starts.</summary>
+    /// <summary>Computes the duration of a speed-based tween.</summary>
+    /// <remarks>In a sequence this happens when the tween is added, not when it starts.</remarks>
     private protected virtual void Measure() { }
 
     /// <param name="seconds">Time since the start of the loop.</param>
@@ -223,7 +243,10 @@ public abstract class Tween : IWait
     internal object? GivenId { get; private set; }
     internal object? TargetObject { get; private set; }
     /// <summary>True if <see cref="Unscaled"/> was called or the target uses unscaled time.</summary>
-    /// <remarks>A target that belongs to no scene, such as a material, has no clock. The tween then uses the clock of the code that created it.</remarks>
+    /// <remarks>
+    /// A target that belongs to no scene, such as a material, has no clock. The tween then uses the clock of the code
+    /// that created it.
+    /// </remarks>
     internal bool UsesUnscaledTime => isUnscaled || (Clock.UsesUnscaledTimeFor(ClockOwner) ?? isCreatorUnscaled);
     internal virtual object? ClockOwner => TargetObject;
     internal bool IsLate { get; private set; }
@@ -239,7 +262,8 @@ public abstract class Tween : IWait
 
     private void SetTarget(object? target) => (TargetObject, destroyableTarget) = (target, target as EngineObject);
 
-    /// <summary>Called when the tween is added to a sequence. From then on, only the sequence updates the tween.</summary>
+    /// <summary>Called when the tween is added to a sequence.</summary>
+    /// <remarks>From then on, only the sequence updates the tween.</remarks>
     internal void AttachToSequence()
     {
         if (IsInSequence) throw new InvalidOperationException("This tween is already part of a sequence. Create a new tween for each sequence.");

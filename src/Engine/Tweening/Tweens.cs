@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>Updates all tweens, in the order of their creation: if several change the same value, the one that was created last wins.</summary>
+/// <summary>
+/// Updates all tweens, in the order of their creation: if several change the same value, the one that was created last
+/// wins.
+/// </summary>
 public static class Tweens
 {
     private static readonly List<Tween> alive = [];
@@ -58,7 +61,9 @@ public static class Tweens
         alive.RemoveAll(static tween => !tween.IsAlive || tween.IsInSequence);
     }
 
-    /// <summary>Runs after all <c>LateUpdate</c> callbacks, so that late tweens override what those have written.</summary>
+    /// <summary>
+    /// Runs after all <c>LateUpdate</c> callbacks, so that late tweens override what those have written.
+    /// </summary>
     internal static void StepLate() => Step(isLate: true);
 
     private static void Step(bool isLate)

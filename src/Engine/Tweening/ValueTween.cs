@@ -22,10 +22,17 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
     private protected override void Apply(float progress) => write(progress == 1 && !IsRelative ? to : from + change * progress);
 }
 
-/// <summary>Adds to the current position, rotation or scale instead of replacing it, so several tweens can change the same object at the same time.</summary>
-/// <remarks>For example, if two tweens each turn an object by 90 degrees at the same time, the object turns by 180 degrees.</remarks>
+/// <summary>
+/// Adds to the current position, rotation or scale instead of replacing it, so several tweens can change the same
+/// object at the same time.
+/// </summary>
+/// <remarks>
+/// For example, if two tweens each turn an object by 90 degrees at the same time, the object turns by 180 degrees.
+/// </remarks>
 /// <param name="kind">The property that <paramref name="addChange"/> modifies.</param>
-/// <param name="addChange">Applies the next part of the change. The arguments are the previous progress and the new progress, from 0 to 1.</param>
+/// <param name="addChange">
+/// Applies the next part of the change. The arguments are the previous progress and the new progress, from 0 to 1.
+/// </param>
 internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float seconds, Action<float, float> addChange) : Tween(transform, seconds)
 {
     private Vector4 from;
@@ -46,7 +53,8 @@ internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float 
         applied = progress;
     }
 
-    /// <summary>Undoes the change that this tween has made. If other code has already restored the start value, there is nothing to undo.</summary>
+    /// <summary>Undoes the change that this tween has made.</summary>
+    /// <remarks>If other code has already restored the start value, there is nothing to undo.</remarks>
     private protected override void ApplyStart()
     {
         if (Current == from) applied = 0;
@@ -54,7 +62,10 @@ internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float 
     }
 }
 
-/// <summary>Plays a punch or a shake: moves the visual offset of a transform through a series of peaks, and exactly back to zero.</summary>
+/// <summary>
+/// Plays a punch or a shake: moves the visual offset of a transform through a series of peaks, and exactly back to
+/// zero.
+/// </summary>
 internal sealed class VisualOffsetTween : Tween
 {
     private readonly Transform transform;
@@ -83,7 +94,8 @@ internal sealed class VisualOffsetTween : Tween
         return last + (next - last) * Engine.Ease.InOutSine.At(position - passed);
     }
 
-    /// <summary>Returns the turning points of a punch, which swings back and forth. The swings get smaller towards the end.</summary>
+    /// <summary>Returns the turning points of a punch, which swings back and forth.</summary>
+    /// <remarks>The swings get smaller towards the end.</remarks>
     /// <param name="amount">The first swing. The next one is in the opposite direction, and so on.</param>
     /// <param name="elasticity">From 0 to 1. A low value makes the swings in the opposite direction smaller.</param>
     public static Vector3[] GetPunchPeaks(Vector3 amount, float seconds, int vibrato, float elasticity)
@@ -95,8 +107,8 @@ internal sealed class VisualOffsetTween : Tween
     }
 
     /// <summary>
-    /// Returns the peaks of a shake, which get smaller. Each is opposite to the previous one, with a random deviation of up to <paramref name="randomness"/>
-    /// degrees (0 to 180).
+    /// Returns the peaks of a shake, which get smaller. Each is opposite to the previous one, with a random deviation
+    /// of up to <paramref name="randomness"/> degrees (0 to 180).
     /// </summary>
     public static Vector3[] GetShakePeaks(Vector3 strength, float seconds, int vibrato, float randomness)
     {

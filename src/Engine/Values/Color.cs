@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A colour with components from 0 to 1, not premultiplied by alpha. The operator == ignores rounding errors, since many colours result from a fade.
+/// A colour with components from 0 to 1, not premultiplied by alpha. The operator == ignores rounding errors, since
+/// many colours result from a fade.
 /// </summary>
 public readonly struct Color(float r, float g, float b, float a = 1) : IEquatable<Color>
 {
@@ -41,7 +42,8 @@ public readonly struct Color(float r, float g, float b, float a = 1) : IEquatabl
 }
 
 /// <summary>
-/// A colour with one byte per component. Used for the pixels of textures and the vertices of meshes, because it needs less memory than a <see cref="Color"/>.
+/// A colour with one byte per component. Used for the pixels of textures and the vertices of meshes, because it needs
+/// less memory than a <see cref="Color"/>.
 /// </summary>
 public readonly record struct Color32(byte R, byte G, byte B, byte A)
 {

@@ -18,7 +18,9 @@ internal static class Geometry2D
         return length == 0 ? a : a + line * Math.Clamp(Vector2.Dot(point - a, line) / length, 0, 1);
     }
 
-    /// <summary>Returns the nearest point of a convex polygon with counter-clockwise corners: the point itself if it is inside.</summary>
+    /// <summary>
+    /// Returns the nearest point of a convex polygon with counter-clockwise corners: the point itself if it is inside.
+    /// </summary>
     public static Vector2 Nearest(ReadOnlySpan<Vector2> polygon, Vector2 point)
     {
         var best = point;

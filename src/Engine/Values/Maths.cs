@@ -1,12 +1,16 @@
 namespace Engine;
 
-/// <summary>Coordinates are left-handed: x points right, y up, z away from the viewer, and a heading of +90 degrees turns +z to +x.</summary>
+/// <summary>
+/// Coordinates are left-handed: x points right, y up, z away from the viewer, and a heading of +90 degrees turns +z to
+/// +x.
+/// </summary>
 /// <remarks>Matrices multiply row vectors, as everywhere in System.Numerics.</remarks>
 public static class Maths
 {
     public const float ToRadians = MathF.PI / 180, ToDegrees = 180 / MathF.PI;
 
-    /// <summary>Creates a rotation from angles in degrees, about z first, then x, then y. Stored angles rely on this order.</summary>
+    /// <summary>Creates a rotation from angles in degrees, about z first, then x, then y.</summary>
+    /// <remarks>Stored angles rely on this order.</remarks>
     public static Quaternion FromEuler(Vector3 degrees) =>
         Quaternion.CreateFromYawPitchRoll(degrees.Y * ToRadians, degrees.X * ToRadians, degrees.Z * ToRadians);
     public static Quaternion FromEuler(float x, float y, float z) => FromEuler(new Vector3(x, y, z));
@@ -25,13 +29,16 @@ public static class Maths
         static Vector3 Wrap(Vector3 v) => new(Repeat(v.X, 360), Repeat(v.Y, 360), Repeat(v.Z, 360));
     }
 
-    /// <summary>Angles in degrees for a search that begins straight ahead and continues further and further to both sides.</summary>
+    /// <summary>
+    /// Angles in degrees for a search that begins straight ahead and continues further and further to both sides.
+    /// </summary>
     public static ReadOnlySpan<float> AllAround => [0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180];
 
     /// <summary>Creates a rotation about an axis, which can have any length.</summary>
     public static Quaternion Rotation(float degrees, Vector3 axis) => Quaternion.CreateFromAxisAngle(axis.Normalized(), degrees * ToRadians);
 
-    /// <summary>Returns the rotation that turns +z to the direction and +y as close to "up" as possible. Returns the identity for a zero vector.</summary>
+    /// <summary>Returns the rotation that turns +z to the direction and +y as close to "up" as possible.</summary>
+    /// <remarks>Returns the identity for a zero vector.</remarks>
     public static Quaternion Look(Vector3 direction, Vector3? up = null)
     {
         var z = direction.Normalized();
@@ -49,7 +56,8 @@ public static class Maths
         to = to.Normalized();
         float dot = Vector3.Dot(from, to);
         if (dot > -0.99f) return Quaternion.Normalize(new Quaternion(Vector3.Cross(from, to), 1 + dot));
-        // Nearly opposite directions do not define a precise axis: rotate by 180 degrees first, and then by the small remaining angle.
+        // Nearly opposite directions do not define a precise axis: rotate by 180 degrees first, and then by the small
+        // remaining angle.
         var axis = Vector3.Cross(from, Math.Abs(from.X) < 0.9f ? Vector3.UnitX : Vector3.UnitY);
         return Quaternion.Normalize(FromTo(-from, to) * Rotation(180, axis));
     }
@@ -101,8 +109,8 @@ public static class Maths
         Vector3.Distance(from, to) is var distance && distance <= step || distance == 0 ? to : from + (to - from) / distance * step;
 
     /// <summary>
-    /// Returns the remainder of a division. Unlike the result of the operator %, it is never negative, so it is suitable for angles and for the playback time
-    /// of loops.
+    /// Returns the remainder of a division. Unlike the result of the operator %, it is never negative, so it is
+    /// suitable for angles and for the playback time of loops.
     /// </summary>
     public static float Repeat(float value, float length) => Math.Clamp(value - MathF.Floor(value / length) * length, 0, length) is var remainder && remainder == length ? 0 : remainder;
 
@@ -111,7 +119,9 @@ public static class Maths
     /// <summary>Returns the smallest difference between two angles in degrees, from -180 to 180.</summary>
     public static float DeltaAngle(float from, float to) => Repeat(to - from, 360) is var delta && delta > 180 ? delta - 360 : delta;
 
-    /// <summary>Moves towards a target like a critically damped spring: arrives in about the given time, without overshooting.</summary>
+    /// <summary>
+    /// Moves towards a target like a critically damped spring: arrives in about the given time, without overshooting.
+    /// </summary>
     public static float SmoothDamp(float from, float to, ref float velocity, float seconds, float maxSpeed, float delta)
     {
         var speed = new Vector3(velocity, 0, 0);

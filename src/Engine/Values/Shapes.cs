@@ -43,7 +43,8 @@ public record struct Box(Vector3 Center, Vector3 Size)
         return new Box(Vector3.Transform(Center, matrix), extents * 2);
     }
 
-    /// <summary>Returns whether a ray hits the box, and at which distance. The distance is 0 if the ray begins inside the box.</summary>
+    /// <summary>Returns whether a ray hits the box, and at which distance.</summary>
+    /// <remarks>The distance is 0 if the ray begins inside the box.</remarks>
     public readonly bool Intersects(Ray ray, out float distance)
     {
         distance = 0;
@@ -70,7 +71,8 @@ public readonly record struct Ray
 
     public Vector3 At(float distance) => Origin + Direction * distance;
 
-    /// <summary>Returns whether the ray hits a plane, and at which distance. False if it is parallel to the plane or points away from it.</summary>
+    /// <summary>Returns whether the ray hits a plane, and at which distance.</summary>
+    /// <remarks>False if it is parallel to the plane or points away from it.</remarks>
     public bool Intersects(Plane plane, out float distance)
     {
         float towards = Vector3.Dot(Direction, plane.Normal);

@@ -6,9 +6,12 @@ namespace Engine;
 /// <summary>Position and size of a block of data in a file, in bytes.</summary>
 internal readonly record struct Chunk(long At, int Size);
 
-/// <summary>Finds the frames and the sound tracks of an AVI file. If the file is cut off, its complete chunks are used.</summary>
+/// <summary>
+/// Finds the frames and the sound tracks of an AVI file. If the file is cut off, its complete chunks are used.
+/// </summary>
 /// <remarks>
-/// Only JPEG frames and 16-bit sound are supported. Any other format causes an <see cref="InvalidDataException"/> with a description of the problem.
+/// Only JPEG frames and 16-bit sound are supported. Any other format causes an <see cref="InvalidDataException"/> with
+/// a description of the problem.
 /// </remarks>
 internal sealed class AviReader
 {
@@ -56,7 +59,8 @@ internal sealed class AviReader
 
     private void Take(string tag, Chunk chunk)
     {
-        // The chunks "strh", "strf" and "strn" contain the header, the format and the name of a stream. The name of a sound stream is its language.
+        // The chunks "strh", "strf" and "strn" contain the header, the format and the name of a stream. The name of a
+        // sound stream is its language.
         // The tags of all chunks with images or sound begin with the index of their stream, as two digits.
         switch (tag)
         {

@@ -3,7 +3,8 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>Decodes the frames of a video on another thread, one at a time. The next frame is decoded while the current one is visible.</summary>
+/// <summary>Decodes the frames of a video on another thread, one at a time.</summary>
+/// <remarks>The next frame is decoded while the current one is visible.</remarks>
 internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDisposable
 {
     internal static readonly MemoryCounter FrameMemory = new(), FileMemory = new();
@@ -17,7 +18,8 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
     /// <summary>The index of the frame that was requested last.</summary>
     public int Frame { get; private set; } = -1;
     public bool IsReady => isDone.IsSet;
-    /// <summary>The pixels of the frame, from the top row to the bottom. Must only be read while the reader is ready.</summary>
+    /// <summary>The pixels of the frame, from the top row to the bottom.</summary>
+    /// <remarks>Must only be read while the reader is ready.</remarks>
     public Color32[] Pixels { get; } = new Color32[clip.Width * clip.Height];
 
     public void Begin(int frame)

@@ -2,7 +2,8 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>A video: an AVI file with JPEG frames, and sound tracks in any number of languages. Only the positions of its frames are kept in memory.</summary>
+/// <summary>A video: an AVI file with JPEG frames, and sound tracks in any number of languages.</summary>
+/// <remarks>Only the positions of its frames are kept in memory.</remarks>
 public sealed class VideoClip : Asset
 {
     private readonly Chunk[] frames;
@@ -16,7 +17,10 @@ public sealed class VideoClip : Asset
     public double Length => FrameCount / FrameRate;
     public IReadOnlyList<VideoTrack> Tracks { get; }
 
-    /// <summary>Opens a video file. Can be called on any thread. Throws an <see cref="InvalidDataException"/> if the format is not supported.</summary>
+    /// <summary>
+    /// Opens a video file. Can be called on any thread. Throws an <see cref="InvalidDataException"/> if the format is
+    /// not supported.
+    /// </summary>
     public VideoClip(string fileName) : this(Path.GetFileNameWithoutExtension(fileName), () => File.OpenRead(fileName)) { }
 
     private VideoClip(string name, Func<Stream> open)
@@ -38,7 +42,8 @@ public sealed class VideoClip : Asset
 
     internal Stream Open() => open();
 
-    /// <summary>Reads the JPEG data of a frame into a buffer, which is enlarged if necessary. Returns the number of bytes.</summary>
+    /// <summary>Reads the JPEG data of a frame into a buffer, which is enlarged if necessary.</summary>
+    /// <remarks>Returns the number of bytes.</remarks>
     internal int ReadFrame(Stream file, int frame, ref byte[] buffer)
     {
         var (position, size) = frames[frame];

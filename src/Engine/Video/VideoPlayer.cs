@@ -2,22 +2,28 @@ namespace Engine;
 
 public enum VideoSource { Clip, Url }
 
-/// <summary>The clock of a video: the audio clock, which continues while the game is paused, or the game clock.</summary>
+/// <summary>
+/// The clock of a video: the audio clock, which continues while the game is paused, or the game clock.
+/// </summary>
 public enum VideoTimeSource { Audio, Game }
 
 public enum VideoSoundOutput { AudioSource, Direct }
 
 /// <summary>Plays a video. Events are raised in a later frame, never within the call that causes them.</summary>
 /// <remarks>
-/// The order of the events is always <see cref="Prepared"/>, <see cref="Started"/>, <see cref="FrameReady"/>, and <see cref="LoopPointReached"/> at the end.
-/// After an <see cref="Error"/>, none of the others follows.
+/// The order of the events is always <see cref="Prepared"/>, <see cref="Started"/>, <see cref="FrameReady"/>, and
+/// <see cref="LoopPointReached"/> at the end. After an <see cref="Error"/>, none of the others follows.
 /// </remarks>
 public sealed class VideoPlayer : Component
 {
-    /// <summary>A video that is late by more than this number of seconds drops frames, even if <see cref="SkipOnDrop"/> is false.</summary>
+    /// <summary>
+    /// A video that is late by more than this number of seconds drops frames, even if <see cref="SkipOnDrop"/> is
+    /// false.
+    /// </summary>
     private const double MaxDelay = 0.25;
     /// <summary>
-    /// Maximum difference between sound and picture, in seconds. A larger one would be noticeable, so the sound is then moved to the time of the picture.
+    /// Maximum difference between sound and picture, in seconds. A larger one would be noticeable, so the sound is then
+    /// moved to the time of the picture.
     /// </summary>
     private const double MaxDrift = 0.1;
 
@@ -42,7 +48,8 @@ public sealed class VideoPlayer : Component
     /// <summary>True if a late video drops frames to catch up, instead of showing all of them.</summary>
     [Authored] public bool SkipOnDrop { get; set; }
     /// <summary>
-    /// True if playback always begins with the first frame. If false, the video skips the time that has passed since <see cref="Play"/> was called.
+    /// True if playback always begins with the first frame. If false, the video skips the time that has passed since
+    /// <see cref="Play"/> was called.
     /// </summary>
     [Authored] public bool WaitForFirstFrame { get; set; } = true;
     /// <summary>True if <see cref="FrameReady"/> is raised for every frame, and not only for the first one.</summary>
@@ -59,7 +66,9 @@ public sealed class VideoPlayer : Component
 
     public event Action<VideoPlayer>? Prepared, Started, FrameDropped, SeekCompleted, LoopPointReached;
     public event Action<VideoPlayer, long>? FrameReady;
-    /// <summary>Raised after sound and picture have been synchronized again, with the current time of the video.</summary>
+    /// <summary>
+    /// Raised after sound and picture have been synchronized again, with the current time of the video.
+    /// </summary>
     public event Action<VideoPlayer, double>? ClockResynced;
     public event Action<VideoPlayer, string>? Error;
 
@@ -72,12 +81,13 @@ public sealed class VideoPlayer : Component
     public double Length => Source == VideoSource.Clip && Clip != null ? Clip.Length : 0;
     /// <summary>True while the sound is playing. It may end before the video does.</summary>
     public bool IsAudible => sound.IsPlaying;
-    /// <summary>Contains the visible frame. The texture is resized to the size of the video when the first frame is shown.</summary>
+    /// <summary>Contains the visible frame.</summary>
+    /// <remarks>The texture is resized to the size of the video when the first frame is shown.</remarks>
     public Texture Texture { get; } = new();
 
     /// <summary>
-    /// The current position in seconds. Can also be set before playback begins. If the video is already prepared, <see cref="SeekCompleted"/> is raised when
-    /// the new position is visible.
+    /// The current position in seconds. Can also be set before playback begins. If the video is already prepared,
+    /// <see cref="SeekCompleted"/> is raised when the new position is visible.
     /// </summary>
     public double Time
     {
@@ -96,7 +106,8 @@ public sealed class VideoPlayer : Component
     [Authored] public VideoRenderMode Mode { get; set; } = VideoRenderMode.MaterialOverride;
     [Authored] public VideoAspect Aspect { get; set; } = VideoAspect.FitInside;
     /// <summary>
-    /// The camera that shows the video if the mode is <see cref="VideoRenderMode.CameraFarPlane"/> or <see cref="VideoRenderMode.CameraNearPlane"/>.
+    /// The camera that shows the video if the mode is <see cref="VideoRenderMode.CameraFarPlane"/> or
+    /// <see cref="VideoRenderMode.CameraNearPlane"/>.
     /// </summary>
     [Authored] public Camera? Camera { get; set; }
     [Authored] public float CameraAlpha { get; set; } = 1;
@@ -105,7 +116,8 @@ public sealed class VideoPlayer : Component
     /// <summary>The texture property of the renderer's material that is replaced by the video.</summary>
     [Authored] public string Property { get; set; } = "_MainTex";
 
-    /// <summary>True if the target for the current mode is set. Otherwise the video is not visible, but its frames are still available as a texture.</summary>
+    /// <summary>True if the target for the current mode is set.</summary>
+    /// <remarks>Otherwise the video is not visible, but its frames are still available as a texture.</remarks>
     public bool HasOutput => Mode switch
     {
         VideoRenderMode.MaterialOverride => Renderer != null,
@@ -117,11 +129,15 @@ public sealed class VideoPlayer : Component
 
     [Authored] public VideoSoundOutput Output { get => sound.Output; set => sound.Output = value; }
 
-    /// <summary>If this is 0, the video is silent. With any other value, its sound is played: the exact number makes no difference.</summary>
+    /// <summary>If this is 0, the video is silent.</summary>
+    /// <remarks>With any other value, its sound is played: the exact number makes no difference.</remarks>
     [Authored] public ushort ControlledTracks { get; set; } = 1;
 
     /// <summary>Selects a track, and plays it through an audio source.</summary>
-    /// <remarks>The volume, mute setting and filters of the audio source apply to the sound of the video. Pausing the source pauses this sound.</remarks>
+    /// <remarks>
+    /// The volume, mute setting and filters of the audio source apply to the sound of the video. Pausing the source
+    /// pauses this sound.
+    /// </remarks>
     public void TrackTarget(int track, AudioSource? source)
     {
         bool hasNewTarget = sound.Target != source;
@@ -129,7 +145,8 @@ public sealed class VideoPlayer : Component
         SelectTrack(track, hasNewTarget);
     }
 
-    /// <summary>Selects a track and sets its volume. The volume has no effect on a track that is played through an audio source.</summary>
+    /// <summary>Selects a track and sets its volume.</summary>
+    /// <remarks>The volume has no effect on a track that is played through an audio source.</remarks>
     public void TrackVolume(int track, float volume)
     {
         sound.Volume = Math.Clamp(volume, 0, 1);
@@ -247,7 +264,8 @@ public sealed class VideoPlayer : Component
     private void Begin()
     {
         if (!hasStarted && !WaitForFirstFrame) time += (AudioClock.Dsp - playCallTime) * Speed;
-        // A finished video is played again from the beginning. But if the position was set to the end during a pause, the video ends when it is resumed.
+        // A finished video is played again from the beginning. But if the position was set to the end during a pause,
+        // the video ends when it is resumed.
         if (time >= openClip!.Length && !IsPaused) (time, isSeekPending) = (0, true);
         isStartEventPending = !hasStarted || !IsPaused;
         hasStarted = IsPlaying = true;
@@ -312,7 +330,8 @@ public sealed class VideoPlayer : Component
         int due = (int)Math.Min(time * clip.FrameRate + 1e-6, clip.FrameCount - 1);
         if (isSeekPending)
         {
-            // Seek only once. On a slow machine, another frame is already due when this one has been decoded, so the video would seek again and again.
+            // Seek only once. On a slow machine, another frame is already due when this one has been decoded, so the
+            // video would seek again and again.
             (isSeekPending, isSeeking) = (false, true);
             if (frameReader.Frame != due)
             {

@@ -4,7 +4,10 @@ namespace Engine;
 
 public enum VideoRenderMode { CameraFarPlane, CameraNearPlane, RenderTexture, MaterialOverride }
 
-/// <summary>Shows a video on a renderer, in a render texture, or on a plane in front of or behind everything else that a camera draws.</summary>
+/// <summary>
+/// Shows a video on a renderer, in a render texture, or on a plane in front of or behind everything else that a camera
+/// draws.
+/// </summary>
 internal sealed class VideoPresenter(VideoPlayer player)
 {
     private SceneObject? plane;

@@ -13,7 +13,8 @@ internal sealed class VideoSound
     public float Volume { get; set => field = direct.Left = direct.Right = value; } = 1;
 
     /// <summary>
-    /// True until the sound ends, even while its audio source is paused. The picture follows the time of the sound, so it also stands still during the pause.
+    /// True until the sound ends, even while its audio source is paused. The picture follows the time of the sound, so
+    /// it also stands still during the pause.
     /// </summary>
     public bool IsPlaying => playing is { IsOver: false, MustEnd: false };
     /// <summary>How far the sound has been played, in seconds from the start of the video.</summary>

@@ -30,7 +30,8 @@ public static class ABTest
 
     public static bool IsAbInformationAvailable() => Configuration?.IsAbInformationAvailable() == true;
 
-    /// <summary>Returns the user's properties and test group as JSON for the data server. Also logs the same values as an analytics event.</summary>
+    /// <summary>Returns the user's properties and test group as JSON for the data server.</summary>
+    /// <remarks>Also logs the same values as an analytics event.</remarks>
     public static string ParameterJsonContent(bool humanReadable = false, bool keysAlphabetical = false)
     {
         if (Configuration is not { } user) throw new InvalidOperationException("A/B testing has not been initialized.");

@@ -13,7 +13,8 @@ using Kestry.UserData;
 namespace Kestry.ABTesting;
 
 /// <summary>
-/// Information about the user for A/B tests, and the group that the data server has chosen. All values are also sent as user properties of the analytics.
+/// Information about the user for A/B tests, and the group that the data server has chosen. All values are also sent as
+/// user properties of the analytics.
 /// </summary>
 public sealed class ABTestConfiguration : FilterableConfiguration
 {
@@ -35,16 +36,20 @@ public sealed class ABTestConfiguration : FilterableConfiguration
 
     /// <summary>True if the data server has sent this configuration in this session.</summary>
     public bool InitialDataServerRequestReceived => DidReceiveDataFromServer;
-    /// <summary>Set when the launch telemetry has been sent. From then on, this class itself logs changes of the user's properties or test group.</summary>
+    /// <summary>Set when the launch telemetry has been sent.</summary>
+    /// <remarks>From then on, this class itself logs changes of the user's properties or test group.</remarks>
     public bool LaunchTelemetryWasTriggered { get; set; }
-    /// <summary>True if the launch telemetry still has to log that the user's properties or test group have changed.</summary>
+    /// <summary>
+    /// True if the launch telemetry still has to log that the user's properties or test group have changed.
+    /// </summary>
     public bool DetailsUpdatedEventRequired { get; private set; }
 
     public IReadOnlyList<ABTestUserGroup> UserGroups => _userGroups;
 
     // ---- Information about the user ----
 
-    /// <summary>The currency code of the store account. Despite its name, it contains no location. The name is only kept for historical reasons.</summary>
+    /// <summary>The currency code of the store account.</summary>
+    /// <remarks>Despite its name, it contains no location. The name is only kept for historical reasons.</remarks>
     public string StoreLocation { get; set => SetUserProperty("ABTEST_STORE_LOCATION", field = value); } = Unknown;
     public string Language { get; set => SetUserProperty("ABTEST_LANGUAGE", field = value); } = Unknown;
     /// <summary>True on internal devices, which belong to the publisher.</summary>
@@ -62,7 +67,8 @@ public sealed class ABTestConfiguration : FilterableConfiguration
         }
     } = true;
 
-    /// <summary>True if the user may still join a test. A response of the server can exclude the user, but not make the user eligible again.</summary>
+    /// <summary>True if the user may still join a test.</summary>
+    /// <remarks>A response of the server can exclude the user, but not make the user eligible again.</remarks>
     public bool IsUserEligible
     {
         get;
@@ -130,7 +136,10 @@ public sealed class ABTestConfiguration : FilterableConfiguration
 
     private void OnAuthenticationUpdated(IAuthenticationService service) => IsInternal |= service.IsAuthenticated;
 
-    /// <summary>Returns how often the app has been installed, according to the save data of KestryNetwork. 0 before the first launch.</summary>
+    /// <summary>
+    /// Returns how often the app has been installed, according to the save data of KestryNetwork. 0 before the first
+    /// launch.
+    /// </summary>
     private static int CountInstalls()
     {
         int count = 0;

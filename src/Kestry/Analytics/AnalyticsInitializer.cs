@@ -12,7 +12,8 @@ public sealed class AnalyticsSettings : ModuleSettings
 
     public bool IsSearchAdAttributionEnabled => _isSearchAdAttributionEnabled;
     public string TelemetryConsolePath => _telemetryConsolePath;
-    /// <summary>Not used by this app. <see cref="KestryTelemetry.IsConsoleEnabled"/> determines whether the console is shown.</summary>
+    /// <summary>Not used by this app.</summary>
+    /// <remarks><see cref="KestryTelemetry.IsConsoleEnabled"/> determines whether the console is shown.</remarks>
     public bool IsTelemetryConsoleEnabled => false;
 }
 
@@ -38,13 +39,16 @@ public sealed class AnalyticsInitializer : ModuleInitializer<AnalyticsSettings>
     }
 }
 
-/// <summary>Receives the source of each remote configuration, such as "dataServer", and stores it as a user property.</summary>
+/// <summary>
+/// Receives the source of each remote configuration, such as "dataServer", and stores it as a user property.
+/// </summary>
 public sealed class ConfigurationsUserProperties : IUserProperties
 {
     public string this[string key] { set => KestryTelemetry.SetUserProperty(key, value); }
 }
 
-/// <summary>Receives a token that identifies the ad through which the app was installed. The app store of this build never sends one.</summary>
+/// <summary>Receives a token that identifies the ad through which the app was installed.</summary>
+/// <remarks>The app store of this build never sends one.</remarks>
 [UnscaledTime]
 public sealed class SearchAdAttributionDetailsListener : SingletonComponent<SearchAdAttributionDetailsListener>
 {

@@ -1,6 +1,7 @@
 namespace Kestry.Analytics;
 
-// Implementations of these interfaces receive the telemetry on this device, for example to display it in a developer console.
+// Implementations of these interfaces receive the telemetry on this device, for example to display it in a developer
+// console.
 // The argument "isWhitelisted" is always true, because only the analytics services have whitelists.
 
 public interface IEventHandler
@@ -8,7 +9,8 @@ public interface IEventHandler
     void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted);
 }
 
-/// <summary>Receives the event names of earlier sessions. Has to be added before the telemetry is initialized, when the names are loaded.</summary>
+/// <summary>Receives the event names of earlier sessions.</summary>
+/// <remarks>Has to be added before the telemetry is initialized, when the names are loaded.</remarks>
 public interface ISavedEventHandler
 {
     void OnEventLoaded(string name, Dictionary<string, string>? parameters, bool isWhitelisted);

@@ -11,8 +11,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Analytics;
 
 /// <summary>
-/// Logs events and user properties for all parts of the app. Sends them to the registered analytics services, if there are any, and to handlers on
-/// this device.
+/// Logs events and user properties for all parts of the app. Sends them to the registered analytics services, if there
+/// are any, and to handlers on this device.
 /// </summary>
 public static class KestryTelemetry
 {
@@ -38,10 +38,12 @@ public static class KestryTelemetry
         s_isInitialized = false;
     };
 
-    /// <summary>The names of events that were logged while names were being collected. The value is 1 if the event ignores whitelists, otherwise 0.</summary>
+    /// <summary>The names of events that were logged while names were being collected.</summary>
+    /// <remarks>The value is 1 if the event ignores whitelists, otherwise 0.</remarks>
     public static Hashtable TelemetryEventNames { get; private set; } = [];
 
-    /// <summary>Raised on platforms that report which search ad led to the installation. Subscribing twice has no effect.</summary>
+    /// <summary>Raised on platforms that report which search ad led to the installation.</summary>
+    /// <remarks>Subscribing twice has no effect.</remarks>
     public static event Action<string> OnAttributionTokenReceived
     {
         add => s_attributionTokenReceived = s_attributionTokenReceived - value + value;
@@ -72,7 +74,8 @@ public static class KestryTelemetry
 
     // ---- Initialization ----
 
-    /// <summary>Initializes the telemetry. When called again, only updates the user properties that contain the versions of the modules.</summary>
+    /// <summary>Initializes the telemetry.</summary>
+    /// <remarks>When called again, only updates the user properties that contain the versions of the modules.</remarks>
     public static void Initialize()
     {
         if (!s_isInitialized)
@@ -106,7 +109,9 @@ public static class KestryTelemetry
     public static void LogEvent(TelemetryEvent telemetryEvent, bool ignoreWhitelist = false) => LogEvent(telemetryEvent.EventName, telemetryEvent.GetParameters(), ignoreWhitelist);
 
     /// <summary>Logs an event. Each analytics service decides by its own lists whether to send it.</summary>
-    /// <param name="ignoreWhitelist">Does not change whether the event is sent: the value is only recorded in <see cref="TelemetryEventNames"/>.</param>
+    /// <param name="ignoreWhitelist">
+    /// Does not change whether the event is sent: the value is only recorded in <see cref="TelemetryEventNames"/>.
+    /// </param>
     public static void LogEvent(string eventName, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
     {
         Collect(eventName, ignoreWhitelist);

@@ -19,14 +19,17 @@ public sealed class KestryTelemetryWrapperConfiguration : FilterableConfiguratio
 
     /// <summary>Whether the developer consoles for telemetry and advertisements are shown.</summary>
     public bool IsConsoleEnabled { get; private set; }
-    /// <summary>Whether the names of all logged events are collected. Set by developer tools, and not by the configuration file.</summary>
+    /// <summary>Whether the names of all logged events are collected.</summary>
+    /// <remarks>Set by developer tools, and not by the configuration file.</remarks>
     public bool IsEventNameCollectionEnabled { get; set; }
     // The next three settings have no effect in this app.
     public bool IsServiceDebuggingEnabled { get; private set; }
     public bool IsServiceLoggingEnabled { get; private set; }
     public bool IsSearchAdAttributesEnabled { get; private set; }
     public string AppNameLocalizationKey { get; private set; } = "APP_TITLE";
-    /// <summary>The address to which developers can send the list of all event names from the telemetry console.</summary>
+    /// <summary>
+    /// The address to which developers can send the list of all event names from the telemetry console.
+    /// </summary>
     public string EmailRecipient { get; private set; } = "";
     /// <summary>In seconds. Timed events that took longer are discarded.</summary>
     public int TimerCutoff { get; private set; } = DefaultCutoff;

@@ -1,7 +1,10 @@
 using Kestry.Analytics;
 
-/// <summary>The part of the app that the player is in, such as a view. Events that are added to it are logged when it ends.</summary>
-/// <param name="trackTelemetry">If false, views do not start this context, and the time that the player spends in it is not measured.</param>
+/// <summary>The part of the app that the player is in, such as a view.</summary>
+/// <remarks>Events that are added to it are logged when it ends.</remarks>
+/// <param name="trackTelemetry">
+/// If false, views do not start this context, and the time that the player spends in it is not measured.
+/// </param>
 public sealed class TelemetryContext(string contextName, bool trackTelemetry)
 {
     private readonly List<TelemetryEvent> _events = [];

@@ -4,7 +4,9 @@ namespace Kestry.Analytics;
 public readonly record struct QueuedEvent(string EventName, Dictionary<string, string>? Parameters);
 
 /// <summary>An event with parameters that can be added until it is logged.</summary>
-/// <param name="isUniqueEvent">If true, adding this event to a context removes all events that the context already contains.</param>
+/// <param name="isUniqueEvent">
+/// If true, adding this event to a context removes all events that the context already contains.
+/// </param>
 public sealed class TelemetryEvent(string eventName, bool isUniqueEvent = false)
 {
     private readonly Dictionary<string, string> _parameters = [];

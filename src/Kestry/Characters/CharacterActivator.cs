@@ -9,7 +9,9 @@ public interface ICharacterActivator
 }
 
 /// <summary>Activates a character, and loads it first if necessary.</summary>
-/// <remarks>If several characters are requested, only the last one is activated, even if the others take longer to load.</remarks>
+/// <remarks>
+/// If several characters are requested, only the last one is activated, even if the others take longer to load.
+/// </remarks>
 public class CharacterActivator : ICharacterActivator
 {
     private string? _pendingID;
@@ -44,7 +46,8 @@ public class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
-        // Ignore characters that were not requested. But a character with an unknown ID is the requested one: its template contains a wrong ID.
+        // Ignore characters that were not requested. But a character with an unknown ID is the requested one: its
+        // template contains a wrong ID.
         if (!string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);

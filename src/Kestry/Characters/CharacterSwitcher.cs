@@ -16,7 +16,8 @@ public sealed class CharacterSwitcher : Component, ICharacterSwitcher, ITouchabl
 
     /// <summary>If not authored, the character on the same object is used.</summary>
     [Authored] private CharacterBehaviour? _characterBehaviour = null;
-    /// <summary>Exists for content that sets a priority. The value is ignored, because all characters have the same priority.</summary>
+    /// <summary>Exists for content that sets a priority.</summary>
+    /// <remarks>The value is ignored, because all characters have the same priority.</remarks>
     [Authored] internal TouchPriority _priority = TouchPriority.High;
     private TouchableComponent? _touchable;
     private double _touchStartTime;

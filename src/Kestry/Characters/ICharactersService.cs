@@ -13,12 +13,15 @@ public interface ICharactersService
     event Action<ICharactersService, ICharacter>? CharacterActivated;
     event Action<ICharactersService, ICharacter>? CharacterDeactivated;
     event Action<ICharactersService, ICharacter>? CharacterLoaded;
-    /// <summary>Raised if a requested character will not be loaded: its ID is unknown, its template is broken, or all characters have been unloaded.</summary>
+    /// <summary>
+    /// Raised if a requested character will not be loaded: its ID is unknown, its template is broken, or all characters
+    /// have been unloaded.
+    /// </summary>
     event Action<ICharactersService, string>? CharacterLoadFailed;
 
     /// <summary>
-    /// Setting this raises <see cref="CharacterDeactivated"/> for the previous character and <see cref="CharacterActivated"/> for the new one, even if both are
-    /// the same.
+    /// Setting this raises <see cref="CharacterDeactivated"/> for the previous character and
+    /// <see cref="CharacterActivated"/> for the new one, even if both are the same.
     /// </summary>
     ICharacter? ActiveCharacter { get; set; }
     /// <summary>All loaded characters. The collection changes when characters are loaded or unloaded later.</summary>

@@ -13,10 +13,13 @@ public sealed class CloudConfiguration : FilterableConfiguration
     public bool DistributeNewIDs { get; private set; }
     /// <summary>Seconds between two uploads of changes.</summary>
     public float BatchTime { get; private set; } = 30;
-    /// <summary>As soon as this many values have changed, they are uploaded without waiting for <see cref="BatchTime"/>.</summary>
+    /// <summary>
+    /// As soon as this many values have changed, they are uploaded without waiting for <see cref="BatchTime"/>.
+    /// </summary>
     public int BatchLimit { get; private set; } = 5;
     public string TargetUrl { get; private set; } = DefaultUrl;
-    /// <summary>Address of the service's test environment. For reference only: to connect to it, set <see cref="TargetUrl"/> to this address.</summary>
+    /// <summary>Address of the service's test environment.</summary>
+    /// <remarks>For reference only: to connect to it, set <see cref="TargetUrl"/> to this address.</remarks>
     public string StagingUrl { get; private set; } = "";
     /// <summary>Name of the service's table that lists the IDs of all users.</summary>
     public string AccountTable { get; private set; } = "KestryAccountIDs";

@@ -13,7 +13,9 @@ public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
     [Authored] private ICloudKey[] _iCloudKeys = [];
 
     public IReadOnlyList<TableKey> Keys => _tableKeys;
-    /// <summary>Keys that are synchronized by iCloud on devices that have it, and never by the account service.</summary>
+    /// <summary>
+    /// Keys that are synchronized by iCloud on devices that have it, and never by the account service.
+    /// </summary>
     public IReadOnlyList<ICloudKey> ICloudKeys => _iCloudKeys;
 
     public bool IsICloudKey(string name) => Array.Exists(_iCloudKeys, key => key.KeyName == name);
@@ -26,7 +28,8 @@ public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
             if (!key.IsOfKnownType) key.WarnAboutMismatch();
     }
 
-    /// <summary>Adds a key that enables the developer dashboard. Only the account service can set its value, because devices never upload it.</summary>
+    /// <summary>Adds a key that enables the developer dashboard.</summary>
+    /// <remarks>Only the account service can set its value, because devices never upload it.</remarks>
     public static void InsertStaticKeys(TableKey table)
     {
         if (!table.ContainsKey(DashboardKey)) table.SaveKeys.Add(new KeyValue { KeyName = DashboardKey, Value = "0", CanBeUploaded = false });

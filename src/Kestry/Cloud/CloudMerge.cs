@@ -2,17 +2,20 @@ using System.Globalization;
 
 namespace Kestry.Saving.Cloud;
 
-/// <summary>What a device knows about its own value of a key. Saved beside the value, so a copy of the save data contains both.</summary>
+/// <summary>What a device knows about its own value of a key.</summary>
+/// <remarks>Saved beside the value, so a copy of the save data contains both.</remarks>
 internal enum SyncState
 {
-    /// <summary>The device has neither uploaded nor downloaded this key. For example, an older version of the app has only saved it on the device.</summary>
+    /// <summary>The device has neither uploaded nor downloaded this key.</summary>
+    /// <remarks>For example, an older version of the app has only saved it on the device.</remarks>
     NeverSynchronized,
-    /// <summary>The value was uploaded or downloaded, and has not changed on this device since then. Another device may have changed it in the cloud.</summary>
+    /// <summary>The value was uploaded or downloaded, and has not changed on this device since then.</summary>
+    /// <remarks>Another device may have changed it in the cloud.</remarks>
     Synchronized,
     /// <summary>
-    /// The player has changed the value on this device, and the service has not confirmed the upload yet. While a download is due, keys that were never
-    /// synchronized don't get this state, so that a higher number in the cloud survives. Exception: after the installation, keys with
-    /// <see cref="KeyValue.CancelRead"/> do.
+    /// The player has changed the value on this device, and the service has not confirmed the upload yet. While a
+    /// download is due, keys that were never synchronized don't get this state, so that a higher number in the cloud
+    /// survives. Exception: after the installation, keys with <see cref="KeyValue.CancelRead"/> do.
     /// </summary>
     Changed
 }
@@ -21,10 +24,13 @@ internal enum Survivor { OnDevice, InCloud, Both }
 
 internal static class CloudMerge
 {
-    /// <summary>Decides which value of a key survives when a device downloads the values in the cloud. The survivor replaces the other value.</summary>
+    /// <summary>
+    /// Decides which value of a key survives when a device downloads the values in the cloud. The survivor replaces the
+    /// other value.
+    /// </summary>
     /// <remarks>
-    /// Devices only download after the installation, and after an update of the app that declares other keys. At other times, each change is uploaded, and
-    /// replaces the value in the cloud.
+    /// Devices only download after the installation, and after an update of the app that declares other keys. At other
+    /// times, each change is uploaded, and replaces the value in the cloud.
     /// <para/>
     /// The first line that applies counts:
     /// <code>

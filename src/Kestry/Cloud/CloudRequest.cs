@@ -16,13 +16,20 @@ public sealed record CloudRequestError(string ErrorMessage, WebResult Result, lo
     public bool IsServerError => IsServerResponse && ResponseCode is >= 500 and <= 599;
 }
 
-/// <summary>Sends requests to the account service. The callbacks run in a later frame, or immediately if there is nothing to send.</summary>
-/// <remarks>The parameter "userId" is the public ID, which is sufficient to read the user's values. Uploading values also requires the private ID.</remarks>
+/// <summary>
+/// Sends requests to the account service. The callbacks run in a later frame, or immediately if there is nothing to
+/// send.
+/// </summary>
+/// <remarks>
+/// The parameter "userId" is the public ID, which is sufficient to read the user's values. Uploading values also
+/// requires the private ID.
+/// </remarks>
 public static class CloudRequest
 {
     private const string ReadOperation = "read", UpdateOperation = "update";
 
-    /// <summary>Checks the user's IDs. The callback receives the public ID, which is null or empty if the user has none.</summary>
+    /// <summary>Checks the user's IDs.</summary>
+    /// <remarks>The callback receives the public ID, which is null or empty if the user has none.</remarks>
     public static void Validate(string url, string userId, string privateId, string accountTableName, bool canAssignNewId, Action<string?> completed, Action<CloudRequestError> error)
     {
         if (userId.Length == 0 && !canAssignNewId)
@@ -33,7 +40,8 @@ public static class CloudRequest
         var query = $"?userId={Uri.EscapeDataString(userId)}&operation=validate&privateId={Uri.EscapeDataString(privateId)}&accountTable={Uri.EscapeDataString(accountTableName)}&canAssignNewId={canAssignNewId}";
         Send(url + query, "validate", WebRequest.Get, request =>
         {
-            // The response may be the login page of a hotel's network, or an ID that was cut off when the connection broke.
+            // The response may be the login page of a hotel's network, or an ID that was cut off when the connection
+            // broke.
             var id = request.Handler.Text.Trim();
             bool isTruncated = id.Length > 0 && id.Length < userId.Length && userId.StartsWith(id, StringComparison.Ordinal);
             if (IsId(id) && !isTruncated) completed(id);
@@ -71,11 +79,13 @@ public static class CloudRequest
 
     private static CloudRequestError InvalidResponse(string operation) => new($"invalid response to \"{operation}\"", WebResult.DataError, 0);
 
-    /// <summary>Reads the values of the keys in <paramref name="tableKey"/>. If it contains no keys, reads all values of this table.</summary>
+    /// <summary>Reads the values of the keys in <paramref name="tableKey"/>.</summary>
+    /// <remarks>If it contains no keys, reads all values of this table.</remarks>
     public static void Read(string url, string userId, TableKey tableKey, Action<TableKey> completed, Action<CloudRequestError> error) =>
         Put(ReadOperation, url, userId, "", "", tableKey, completed, error);
 
-    /// <summary>Uploads the values of all keys in <paramref name="tableKey"/>. The callback receives the values that the service has stored.</summary>
+    /// <summary>Uploads the values of all keys in <paramref name="tableKey"/>.</summary>
+    /// <remarks>The callback receives the values that the service has stored.</remarks>
     public static void Update(string url, string userId, string privateId, string accountTableName, TableKey tableKey, Action<TableKey> completed, Action<CloudRequestError> error) =>
         Put(UpdateOperation, url, userId, privateId, accountTableName, tableKey, completed, error);
 

@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace Kestry.Saving.Cloud;
 
-// This part of the class manages the save keys whose values are synchronized between devices. KeyValue.Value is the value that was synchronized last, or null if
-// that is unknown. Saving it again is no change.
+// This part of the class manages the save keys whose values are synchronized between devices. KeyValue.Value is the
+// value that was synchronized last, or null if that is unknown. Saving it again is no change.
 public sealed partial class CloudSaving
 {
     private const string WildcardRecordKey = "com.kestry.saving.cloud.WildcardKeys", DeclaredKeysKey = "com.kestry.saving.cloud.DeclaredKeys";
@@ -11,8 +11,9 @@ public sealed partial class CloudSaving
     /// <summary>Copies of the tables in <see cref="CloudKeys"/>, because the originals must not be changed.</summary>
     private TableKey[] _tables = [];
     /// <summary>
-    /// True after an update of the app has declared more keys, or corrected their types. Also true if this device has values that were never synchronized. Other
-    /// devices may already have uploaded theirs, so the download is repeated.
+    /// True after an update of the app has declared more keys, or corrected their types. Also true if this device has
+    /// values that were never synchronized. Other devices may already have uploaded theirs, so the download is
+    /// repeated.
     /// </summary>
     private bool _hasNewKeys;
 
@@ -23,7 +24,8 @@ public sealed partial class CloudSaving
         _tables = [.. keys.Keys.Select(table => table.Copy())];
         foreach (var key in keys.ICloudKeys) Saved.AddCloudKey(key.KeyName, key.IsEncrypted);
         LoadWildcardKeys();
-        // An earlier version of the app may have skipped the initial download to keep the player's changes, without a record of these changes.
+        // An earlier version of the app may have skipped the initial download to keep the player's changes, without a
+        // record of these changes.
         bool wasReadSkipped = Saved.Load(ForceSyncKey, false);
         if (wasReadSkipped)
         {
@@ -42,16 +44,20 @@ public sealed partial class CloudSaving
         }
     }
 
-    /// <summary>Returns the local value as text. Null if it does not have the declared type, because other devices could not read it correctly.</summary>
+    /// <summary>
+    /// Returns the local value as text. Null if it does not have the declared type, because other devices could not
+    /// read it correctly.
+    /// </summary>
     private static string? LocalText(KeyValue key)
     {
         var saved = Preferences.Get(key.KeyName);
         if (saved is string && key.Type != KeyValue.String || saved is float && key.Type == KeyValue.Int) return null;
-        // If no value of this type is saved, loading returns the default. To detect this, load the value with two different defaults, and compare the results.
+        // If no value of this type is saved, loading returns the default. To detect this, load the value with two
+        // different defaults, and compare the results.
         var value = Read(defaultValue: 0);
         if (value != Read(defaultValue: 1)) return null;
-        // An encrypted number may have been saved as text. For example, loading the text "0815" as a number returns 815. Reject the value if it differs from
-        // the saved text.
+        // An encrypted number may have been saved as text. For example, loading the text "0815" as a number returns
+        // 815. Reject the value if it differs from the saved text.
         return key is { IsEncrypted: true, Type: KeyValue.Int } && Saved.Load(key.KeyName, null) != value ? null : value;
 
         string? Read(int defaultValue) => key.Type switch
@@ -68,7 +74,9 @@ public sealed partial class CloudSaving
         if (key.IsEncrypted) Saved.AddEncryptedKey(key.KeyName);
     }
 
-    /// <summary>Returns whether this device has a saved value for the key, with the type that <see cref="CloudKeys"/> declares.</summary>
+    /// <summary>
+    /// Returns whether this device has a saved value for the key, with the type that <see cref="CloudKeys"/> declares.
+    /// </summary>
     private static bool IsSaved(KeyValue key) => HasValue(key) && LocalText(key) is not null;
     private static bool HasWrongType(KeyValue key) => HasValue(key) && LocalText(key) is null;
     private static bool HasValue(KeyValue key) => key.IsEncrypted ? Saved.ContainsEncryptedKey(key.KeyName) : Saved.ContainsKey(key.KeyName);
@@ -77,7 +85,8 @@ public sealed partial class CloudSaving
 
     private void Merge(TableKey table, TableKey received)
     {
-        // Keys that are not synchronized are ignored: another device may have sent its own ID or its window settings, for example.
+        // Keys that are not synchronized are ignored: another device may have sent its own ID or its window settings,
+        // for example.
         foreach (var key in received.SaveKeys)
             if (!table.ContainsKey(key.KeyName)) DeclareMatching(table, key.KeyName);
         foreach (var key in table.SaveKeys.FindAll(static key => !key.IsWildcard)) Merge(key, received.GetKeyValue(key.KeyName));
@@ -105,8 +114,8 @@ public sealed partial class CloudSaving
     }
 
     /// <summary>
-    /// Returns the received value as text, or null if it does not have the type that <see cref="CloudKeys"/> declares for its key. The declared type takes
-    /// precedence over the type that the server states.
+    /// Returns the received value as text, or null if it does not have the type that <see cref="CloudKeys"/> declares
+    /// for its key. The declared type takes precedence over the type that the server states.
     /// </summary>
     private static string? TextOf(KeyValue received, KeyValue declared) =>
         received.Type == KeyValue.Unknown && declared.Type == KeyValue.String ? CloudRequest.DeserializeByteString(received.Value as string) : KeyValue.TextOf(declared.Type, received.Value);
@@ -114,8 +123,8 @@ public sealed partial class CloudSaving
     // ---- Wildcard keys ----
 
     /// <summary>
-    /// If a wildcard of the table matches <paramref name="keyName"/>, adds a key with this name to the table, and saves the name for the next launch. Otherwise
-    /// returns null.
+    /// If a wildcard of the table matches <paramref name="keyName"/>, adds a key with this name to the table, and saves
+    /// the name for the next launch. Otherwise returns null.
     /// </summary>
     private static KeyValue? DeclareMatching(TableKey table, string keyName)
     {
@@ -146,7 +155,8 @@ public sealed partial class CloudSaving
     }
 
     /// <summary>
-    /// Returns for each table the names of the keys that have matched a pattern such as "Stage*" until now. They are saved as "table*key~key|table*key".
+    /// Returns for each table the names of the keys that have matched a pattern such as "Stage*" until now. They are
+    /// saved as "table*key~key|table*key".
     /// </summary>
     private static OrderedDictionary<string, List<string>> ReadWildcardRecord()
     {

@@ -4,8 +4,9 @@ using Kestry.Utilities;
 
 namespace Kestry.Saving.Cloud;
 
-// Changes are uploaded in batches. The save data contains the SyncState of each key, so that no change is forgotten when the app quits: "IsSent" after the name of
-// the key is true for Synchronized, false for Changed, and missing for NeverSynchronized.
+// Changes are uploaded in batches. The save data contains the SyncState of each key, so that no change is forgotten
+// when the app quits: "IsSent" after the name of the key is true for Synchronized, false for Changed, and missing for
+// NeverSynchronized.
 public sealed partial class CloudSaving
 {
     private const string SentSuffix = "IsSent";
@@ -17,7 +18,10 @@ public sealed partial class CloudSaving
     private readonly HashSet<string> _undeclared = [];
     private Timer _batchTimer = null!;
 
-    /// <summary>Number of changes to upload. All are uploaded when it reaches <see cref="CloudConfiguration.BatchLimit"/>, unless the service has just failed.</summary>
+    /// <summary>
+    /// Number of changes to upload. All are uploaded when it reaches <see cref="CloudConfiguration.BatchLimit"/>,
+    /// unless the service has just failed.
+    /// </summary>
     public int CurrentBatchCount => _changedKeys.Count;
 
     // ---- Local changes ----
@@ -43,13 +47,15 @@ public sealed partial class CloudSaving
 
     private void OnChanged(KeyValue key)
     {
-        // A value that was never synchronized waits for the download that is due, because the cloud may have a higher number.
+        // A value that was never synchronized waits for the download that is due, because the cloud may have a higher
+        // number.
         bool mustWait = IsReadDue && StateOf(key) == SyncState.NeverSynchronized && (IsReadComplete || !key.CancelRead);
         if (key.CanBeUploaded && !mustWait) MarkForUpload(key);
         SendIfBatchIsFull();
     }
 
-    /// <summary>Logs a warning if a saved key is probably misspelt. Only the values of keys in <see cref="CloudKeys"/> are synchronized.</summary>
+    /// <summary>Logs a warning if a saved key is probably misspelt.</summary>
+    /// <remarks>Only the values of keys in <see cref="CloudKeys"/> are synchronized.</remarks>
     private void WarnIfMisspelt(string key)
     {
         // If a declared key has a similar name, but was never saved, one of the two names is probably misspelt.
@@ -105,7 +111,8 @@ public sealed partial class CloudSaving
             return;
         }
         if (_changedKeys.Count == 0) return;
-        // Wait for a download in progress: it may contain older values, which would overwrite the ones that are uploaded now.
+        // Wait for a download in progress: it may contain older values, which would overwrite the ones that are
+        // uploaded now.
         if (_readingData || !_isInternetReachable)
         {
             _logger.Log($"Attempted to send changed values but send was cancelled. Details: {(_readingData ? "A read is in progress. " : "")}{(_isInternetReachable ? "" : "Internet is unreachable.")}");
@@ -150,9 +157,13 @@ public sealed partial class CloudSaving
 
     // ---- Full upload ----
 
-    /// <summary>Uploads this device's data with the next batch, instead of downloading the data of the service.</summary>
+    /// <summary>
+    /// Uploads this device's data with the next batch, instead of downloading the data of the service.
+    /// </summary>
     /// <param name="sendExistingLocalData">Has no effect: keys without a local value are never uploaded.</param>
-    /// <param name="sendExistingRemoteData">If true, only uploads keys for which the service already has a value. Not used by this app.</param>
+    /// <param name="sendExistingRemoteData">
+    /// If true, only uploads keys for which the service already has a value. Not used by this app.
+    /// </param>
     public void ForceSyncLocalData(bool sendExistingLocalData, bool sendExistingRemoteData)
     {
         _logger.Log($"Forcing a sync of local data to the cloud. sendExistingLocalData: {sendExistingLocalData} sendExistingRemoteData: {sendExistingRemoteData}");

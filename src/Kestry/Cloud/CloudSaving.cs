@@ -8,19 +8,26 @@ using Kestry.Utilities;
 
 namespace Kestry.Saving.Cloud;
 
-/// <summary>Synchronizes a part of the save data with the publisher's account service, so that it is available on other devices.</summary>
+/// <summary>
+/// Synchronizes a part of the save data with the publisher's account service, so that it is available on other devices.
+/// </summary>
 /// <remarks>
-/// After the app has been installed, the saved values are downloaded from this service once. From then on, local changes are uploaded. The download is only
-/// repeated after an update of the app that declares other keys. <see cref="CloudMerge.Choose"/> decides which values a download replaces.
+/// After the app has been installed, the saved values are downloaded from this service once. From then on, local
+/// changes are uploaded. The download is only repeated after an update of the app that declares other keys.
+/// <see cref="CloudMerge.Choose"/> decides which values a download replaces.
 /// </remarks>
 public sealed partial class CloudSaving : ICloudSaving
 {
     public const string LogTag = "CloudSaving";
 
     private const string ReadOccurredKey = "CloudSaveReadHasOccurred", ForceSyncKey = "CloudSavingForceSyncRequested";
-    /// <summary>Key of a saved value that has to be true before a user without a public ID can get one. Only remote configuration sets it.</summary>
+    /// <summary>Key of a saved value that has to be true before a user without a public ID can get one.</summary>
+    /// <remarks>Only remote configuration sets it.</remarks>
     private const string ActiveKey = "com.kestry.saving.cloud.CloudSavingActive";
-    /// <summary>Callers of <see cref="ValidateUser"/> are told that it has failed when the delay between two attempts is longer than this, in seconds.</summary>
+    /// <summary>
+    /// Callers of <see cref="ValidateUser"/> are told that it has failed when the delay between two attempts is longer
+    /// than this, in seconds.
+    /// </summary>
     private const float MaxCallbackDelay = 60;
 
     private readonly CloudSavingLogger _logger = new(LogTag);
@@ -36,10 +43,13 @@ public sealed partial class CloudSaving : ICloudSaving
     public bool IsUserValidated => _isUserValidated;
 
     /// <summary>
-    /// Raised when the values of all declared keys were downloaded: after the installation, and after an update of the app that declares other keys. If that has
-    /// already happened, new handlers are called immediately.
+    /// Raised when the values of all declared keys were downloaded: after the installation, and after an update of the
+    /// app that declares other keys. If that has already happened, new handlers are called immediately.
     /// </summary>
-    /// <remarks>Not raised if the download is skipped because the user has received a new public ID, for which the service has no values yet.</remarks>
+    /// <remarks>
+    /// Not raised if the download is skipped because the user has received a new public ID, for which the service has
+    /// no values yet.
+    /// </remarks>
     public event Action? ReadComplete
     {
         add
@@ -116,7 +126,8 @@ public sealed partial class CloudSaving : ICloudSaving
         Synchronize();
     }
 
-    /// <summary>Starts the next step: the validation of the user, the download, or the upload of changes. Each step continues with the next one.</summary>
+    /// <summary>Starts the next step: the validation of the user, the download, or the upload of changes.</summary>
+    /// <remarks>Each step continues with the next one.</remarks>
     private void Synchronize()
     {
         if (!_isUserValidated) Validate();
@@ -134,13 +145,15 @@ public sealed partial class CloudSaving : ICloudSaving
 
     private static bool IsUserDataLoaded => CloudUserData.Instance.UserDataLoaded && KestryUserData.Instance.UserDataLoaded;
     private static bool MayHavePublicId => PublicId.Length > 0 || Saved.Load(ActiveKey, false);
-    /// <summary>Whether the ID of the user can be checked now. Nothing else is sent before this check has succeeded.</summary>
+    /// <summary>
+    /// Whether the ID of the user can be checked now. Nothing else is sent before this check has succeeded.
+    /// </summary>
     /// <remarks>Always false until the data server has sent a configuration that enables cloud saving.</remarks>
     private bool CanValidate => !_isUserValidated && !_hasNoIdInThisSession && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId && !DataSharing.IsOnHold();
 
     /// <summary>
-    /// Asks the server whether it knows the ID of the user, and then synchronizes the values. After an error, the request is repeated. The failure callback runs if
-    /// that does not help soon.
+    /// Asks the server whether it knows the ID of the user, and then synchronizes the values. After an error, the
+    /// request is repeated. The failure callback runs if that does not help soon.
     /// </summary>
     private void Validate(Action? success = null, Action? failure = null)
     {
@@ -240,7 +253,8 @@ public sealed partial class CloudSaving : ICloudSaving
         Read(0);
     }
 
-    /// <summary>Downloads the tables one after another. The download is finished when all of them have arrived.</summary>
+    /// <summary>Downloads the tables one after another.</summary>
+    /// <remarks>The download is finished when all of them have arrived.</remarks>
     private void Read(int index)
     {
         if (index == _tables.Length)

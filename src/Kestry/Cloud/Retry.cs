@@ -3,8 +3,8 @@ using Kestry.Utilities;
 namespace Kestry.Saving.Cloud;
 
 /// <summary>
-/// Repeats an operation that has failed: after 5 seconds, then after another 10, 15 and so on, up to 5 minutes. A service that fails may be overloaded, so it is
-/// asked less and less often.
+/// Repeats an operation that has failed: after 5 seconds, then after another 10, 15 and so on, up to 5 minutes. A
+/// service that fails may be overloaded, so it is asked less and less often.
 /// </summary>
 internal sealed class Retry
 {
@@ -32,7 +32,8 @@ internal sealed class Retry
     /// <summary>Called when the operation starts before the delay is over.</summary>
     public void Cancel() => _timer = null;
 
-    /// <summary>Called when the operation has succeeded, or when the internet is back. The next delay is short again.</summary>
+    /// <summary>Called when the operation has succeeded, or when the internet is back.</summary>
+    /// <remarks>The next delay is short again.</remarks>
     public void Reset()
     {
         Cancel();

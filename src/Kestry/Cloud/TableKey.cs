@@ -7,7 +7,8 @@ namespace Kestry.Saving.Cloud;
 public enum KeyValueType { Int = 0, Float = 1, String = 2 }
 
 /// <summary>
-/// A key of the save data that is synchronized with the cloud, and its last known value. The account service uses the same property names in its JSON.
+/// A key of the save data that is synchronized with the cloud, and its last known value. The account service uses the
+/// same property names in its JSON.
 /// </summary>
 [Known]
 public sealed class KeyValue
@@ -15,18 +16,23 @@ public sealed class KeyValue
     public const string Int = "INT", Float = "FLOAT", String = "STRING", Unknown = "UNKNOWN";
 
     [Authored] public string KeyName { get; set; } = "";
-    /// <summary>"INT", "FLOAT" or "STRING". Content files may contain these names in lower case. The account service may also send "UNKNOWN".</summary>
+    /// <summary>
+    /// "INT", "FLOAT" or "STRING". Content files may contain these names in lower case. The account service may also
+    /// send "UNKNOWN".
+    /// </summary>
     [Authored] public string Type { get; set => field = value?.ToUpperInvariant()!; } = Int;
     public object? Value { get; set; }
     [Authored] public bool IsEncrypted { get; set; }
     /// <summary>Uploads the next value that is saved, even if it seems unchanged.</summary>
     [Authored] public bool ForceSend { get; set; }
     /// <summary>
-    /// If true, a value that changes before the initial download replaces the one in the cloud. If false, the higher number survives, so set this to false for
-    /// counters, and for flags that the app saves by itself. A text replaces the one in the cloud either way.
+    /// If true, a value that changes before the initial download replaces the one in the cloud. If false, the higher
+    /// number survives, so set this to false for counters, and for flags that the app saves by itself. A text replaces
+    /// the one in the cloud either way.
     /// </summary>
     [Authored] public bool CancelRead { get; set; } = true;
-    /// <summary>Only the account service uses this property. This app sets it to false for each value that it uploads, and never reads it.</summary>
+    /// <summary>Only the account service uses this property.</summary>
+    /// <remarks>This app sets it to false for each value that it uploads, and never reads it.</remarks>
     public bool Undeclared { get; set; } = true;
     /// <summary>True if the name is a pattern, such as "Stage*".</summary>
     [Authored] public bool IsWildcard { get => field || TableKey.IsWildcard(KeyName); set; }
@@ -41,7 +47,8 @@ public sealed class KeyValue
         Log.WarnOnce($"\"{KeyName}\" is not synchronized with other devices: its value is not of type {Type}. Check the type in \"CloudSaving/CloudSaveKeys\": INT (the default), FLOAT or STRING");
 
     /// <summary>
-    /// Converts a value to text, so that values from this device and from the cloud can be compared and saved. Null if the value is not of the given type.
+    /// Converts a value to text, so that values from this device and from the cloud can be compared and saved. Null if
+    /// the value is not of the given type.
     /// </summary>
     public static string? TextOf(string type, object? value)
     {
@@ -59,7 +66,8 @@ public sealed class KeyValue
     public override string ToString() => $"{KeyName} ({Type}{(IsEncrypted ? ", encrypted" : "")})";
 }
 
-/// <summary>A table of the account service. Contains either all keys that are synchronized, or only those in a single upload or download.</summary>
+/// <summary>A table of the account service.</summary>
+/// <remarks>Contains either all keys that are synchronized, or only those in a single upload or download.</remarks>
 [Known]
 public sealed class TableKey
 {

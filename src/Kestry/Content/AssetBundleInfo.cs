@@ -4,7 +4,10 @@ using System.Runtime.InteropServices;
 
 namespace Kestry.Assets;
 
-/// <summary>Version of the file format. The names contain the engine versions that write it: "Format10To25" is written by versions 1.0 to 2.5.</summary>
+/// <summary>
+/// Version of the file format. The names contain the engine versions that write it: "Format10To25" is written by
+/// versions 1.0 to 2.5.
+/// </summary>
 public enum AssetBundleFormat { Unknown = 0, Format10To25 = 1, Format26To34 = 2, Format35To40 = 3, Format41To46 = 4, Format50To52 = 5, Format53AndAbove = 6 }
 
 /// <summary>Reads the header of a bundle file, to check whether the file is complete.</summary>
@@ -48,7 +51,9 @@ public readonly struct StreamedBundleHeader
     public long FileSize => BinaryPrimitives.ReverseEndianness(_fileSize);
 }
 
-/// <summary>The four bytes of the format number are not adjacent: each of them is followed by three other bytes.</summary>
+/// <summary>
+/// The four bytes of the format number are not adjacent: each of them is followed by three other bytes.
+/// </summary>
 [StructLayout(LayoutKind.Explicit, Size = 46)]
 public readonly struct RawBundleHeader
 {

@@ -4,7 +4,9 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>A remote configuration that maps keys to strings. A new version of the configuration replaces all strings.</summary>
+/// <summary>
+/// A remote configuration that maps keys to strings. A new version of the configuration replaces all strings.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class BaseConfiguration : FilterableConfiguration, IEnumerable<string>
 {
@@ -32,7 +34,10 @@ public sealed class PathsConfiguration : BaseConfiguration
     }
 }
 
-/// <summary>Maps the names of downloadable files, such as "Hats.Summer.Straw", to their keys in <see cref="PathsConfiguration"/>.</summary>
+/// <summary>
+/// Maps the names of downloadable files, such as "Hats.Summer.Straw", to their keys in
+/// <see cref="PathsConfiguration"/>.
+/// </summary>
 public sealed class StructureConfiguration : BaseConfiguration
 {
     private const string Separator = ".";

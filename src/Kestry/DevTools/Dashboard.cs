@@ -2,7 +2,10 @@ using Kestry.UI;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>The developer dashboard, a panel in front of everything else. It shows one tab at a time, and a button for each tab that has been opened.</summary>
+/// <summary>
+/// The developer dashboard, a panel in front of everything else. It shows one tab at a time, and a button for each tab
+/// that has been opened.
+/// </summary>
 /// <remarks>Closing the dashboard deletes its tabs, but the panel is kept until the app quits.</remarks>
 public sealed class Dashboard : Component
 {
@@ -51,7 +54,8 @@ public sealed class Dashboard : Component
     public static IContent? GetContent(string name) => s_tabs.Find(tab => tab.ContentName == name);
 
     /// <summary>
-    /// Starts the background work of the dashboard's tabs, such as recording log messages. Only for tabs that the developer has set to run from launch.
+    /// Starts the background work of the dashboard's tabs, such as recording log messages. Only for tabs that the
+    /// developer has set to run from launch.
     /// </summary>
     public static void Prewarm()
     {
@@ -62,12 +66,14 @@ public sealed class Dashboard : Component
         }
     }
 
-    /// <summary>Returns the tabs that have a button, in order. If two have the same index, the second one is skipped.</summary>
+    /// <summary>Returns the tabs that have a button, in order.</summary>
+    /// <remarks>If two have the same index, the second one is skipped.</remarks>
     private static List<IContent> GetOrderedTabs() => [.. s_tabs.Where(static tab => tab.TabIndex >= 0).DistinctBy(static tab => tab.TabIndex).OrderBy(static tab => tab.TabIndex)];
 
     // ---- Opening and closing ----
 
-    /// <summary>Opens the dashboard, or returns to its first tab if it is already open. If it is locked, this only unlocks it.</summary>
+    /// <summary>Opens the dashboard, or returns to its first tab if it is already open.</summary>
+    /// <remarks>If it is locked, this only unlocks it.</remarks>
     public void Activate()
     {
         if (IsLocked)
@@ -113,7 +119,8 @@ public sealed class Dashboard : Component
     protected override void OnQuit() => SaveTabs();
     protected override void OnDestroyed() => ReleaseTemplates();
 
-    /// <summary>Called by the lock button. While the dashboard is locked, it is transparent, and the game below receives touches.</summary>
+    /// <summary>Called by the lock button.</summary>
+    /// <remarks>While the dashboard is locked, it is transparent, and the game below receives touches.</remarks>
     public void OnLockedButtonFired() => SetLocked(true);
 
     private void SetLocked(bool locked)
@@ -166,7 +173,8 @@ public sealed class Dashboard : Component
 
     // ---- The active tab ----
 
-    /// <summary>Shows a tab, and adds a button for it if there is none. If the templates are still loading, the tab is shown after that.</summary>
+    /// <summary>Shows a tab, and adds a button for it if there is none.</summary>
+    /// <remarks>If the templates are still loading, the tab is shown after that.</remarks>
     public void LoadContent(string name) => LoadContent(GetContent(name));
 
     public void LoadContent(IContent? tab)

@@ -4,7 +4,9 @@ using Kestry.Saving;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Enables the gesture that opens the dashboard, and starts those tabs that are set to run from launch.</summary>
+/// <summary>
+/// Enables the gesture that opens the dashboard, and starts those tabs that are set to run from launch.
+/// </summary>
 public sealed class DashboardInitializer : ModuleInitializer
 {
     public override bool IsModuleInitialized => true;
@@ -17,13 +19,16 @@ public sealed class DashboardInitializer : ModuleInitializer
     }
 }
 
-/// <summary>Opens the dashboard after three quick taps in the upper right corner of the screen, if <see cref="ActivationKey"/> allows it.</summary>
+/// <summary>
+/// Opens the dashboard after three quick taps in the upper right corner of the screen, if <see cref="ActivationKey"/>
+/// allows it.
+/// </summary>
 /// <remarks>Asks for the access code, unless the dashboard has already been opened in this session.</remarks>
 public sealed class DashboardActivator : Component
 {
     /// <summary>
-    /// Key of the saved value that determines whether the dashboard can be opened. The publisher's servers can set it. <see cref="Allow"/> overrides it for one
-    /// session.
+    /// Key of the saved value that determines whether the dashboard can be opened. The publisher's servers can set it.
+    /// <see cref="Allow"/> overrides it for one session.
     /// </summary>
     private const string ActivationKey = "kestry.debugging.dashboard.cloudActivation";
 
@@ -47,7 +52,8 @@ public sealed class DashboardActivator : Component
         s_isAllowed = s_accessCodeUsedThisSession = false;
     };
 
-    /// <summary>Allows the dashboard for this session, with this access code. Call it before <see cref="Initialize"/>. Nothing is saved.</summary>
+    /// <summary>Allows the dashboard for this session, with this access code.</summary>
+    /// <remarks>Call it before <see cref="Initialize"/>. Nothing is saved.</remarks>
     public static void Allow(string accessCode) => s_isAllowed = AccessCodeAgeGate.SetAccessCode(accessCode);
 
     public static void Initialize()
@@ -69,7 +75,8 @@ public sealed class DashboardActivator : Component
             if (Input.GetTouch(i) is { Phase: TouchPhase.Ended } touch && IsValidInputPosition(touch.Position)) InputOccurred();
     }
 
-    /// <summary>Returns whether a position is in the corner that reacts to taps. The corner rotates with the screen, and is resized with the window.</summary>
+    /// <summary>Returns whether a position is in the corner that reacts to taps.</summary>
+    /// <remarks>The corner rotates with the screen, and is resized with the window.</remarks>
     public bool IsValidInputPosition(Vector2 position)
     {
         var screen = Display.Main.RenderingSize;

@@ -1,6 +1,7 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Represents a tab that has been opened in the dashboard. Contains a button that shows the tab, and another one that closes it.</summary>
+/// <summary>Represents a tab that has been opened in the dashboard.</summary>
+/// <remarks>Contains a button that shows the tab, and another one that closes it.</remarks>
 public sealed class TabButton : Component
 {
     [Authored] private Button? _tabActivatorButton = null, _tabCloseButton = null;

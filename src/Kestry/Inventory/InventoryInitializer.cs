@@ -14,14 +14,15 @@ public sealed class InventoryInitializer : ModuleInitializer
     {
         var catalogue = KnownTypes.FindAll(typeof(IItemCatalogue)).Select(Create<IItemCatalogue>).FirstOrDefault(static instance => instance is not null);
         CoreServices.Set<IInventoryService>(new InventoryService(CreateDefinitions(catalogue is not null), new InventoryConfiguration(), catalogue));
-        // The first load of a collection is slow. Load all of them in the background and discard the results, so that later loads are fast.
+        // The first load of a collection is slow. Load all of them in the background and discard the results, so that
+        // later loads are fast.
         foreach (var id in ItemCollection.StoredIds()) FrameLoop.Work(() => ItemCollection.Load(id), static _ => { });
         OnSuccess();
     }
 
     /// <summary>
-    /// Creates an object of each definition class that has a constructor without parameters. All other items are defined by the <see cref="IItemCatalogue"/>,
-    /// if there is one.
+    /// Creates an object of each definition class that has a constructor without parameters. All other items are
+    /// defined by the <see cref="IItemCatalogue"/>, if there is one.
     /// </summary>
     private static IEnumerable<IItemDefinition> CreateDefinitions(bool hasCatalogue)
     {
@@ -39,7 +40,10 @@ public sealed class InventoryInitializer : ModuleInitializer
         return definitions.Values;
     }
 
-    /// <summary>Returns null and logs a warning if the object can't be created, so that one faulty class does not prevent the use of all others.</summary>
+    /// <summary>
+    /// Returns null and logs a warning if the object can't be created, so that one faulty class does not prevent the
+    /// use of all others.
+    /// </summary>
     private static T? Create<T>(Type type) where T : class
     {
         try

@@ -39,7 +39,10 @@ public sealed class InventoryService : IInventoryService
         else Log.WarnOnce($"{_catalogue.GetType().Name} defines \"{id}\" with the ID \"{definition.ID}\"; the definition is ignored");
     }
 
-    /// <summary>Warns about undefined items as soon as the configuration is loaded, not only when the player should receive them.</summary>
+    /// <summary>
+    /// Warns about undefined items as soon as the configuration is loaded, not only when the player should receive
+    /// them.
+    /// </summary>
     private void CheckNames()
     {
         foreach (var id in _configuration.ItemIds.Except(_definitions.Select(static definition => definition.ID!))) _definitions.WarnAboutMissing(id, "document \"ItemDefinitions\"");
@@ -106,7 +109,8 @@ public sealed class InventoryService : IInventoryService
         foreach (var (id, count) in ItemsOf(pack, [])) action(collection, id, count);
     }
 
-    /// <summary>Returns the items of a pack, and of all packs in it. If a pack contains itself, the inner one is skipped.</summary>
+    /// <summary>Returns the items of a pack, and of all packs in it.</summary>
+    /// <remarks>If a pack contains itself, the inner one is skipped.</remarks>
     private IEnumerable<KeyValuePair<string, int>> ItemsOf(IItemPack pack, HashSet<IItemPack> outerPacks)
     {
         if (!outerPacks.Add(pack))

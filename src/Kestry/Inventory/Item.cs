@@ -3,12 +3,14 @@ using Newtonsoft.Json;
 
 namespace Kestry.Inventory;
 
-/// <summary>An item that the player can own. Several units of the same item are usually a single object with a <see cref="Quantity"/>.</summary>
+/// <summary>An item that the player can own.</summary>
+/// <remarks>Several units of the same item are usually a single object with a <see cref="Quantity"/>.</remarks>
 [Known]
 public interface IItem
 {
     string? ID { get; set; }
-    /// <summary>Distinguishes items with the same <see cref="ID"/>. Null if these are stored as a single item with a quantity.</summary>
+    /// <summary>Distinguishes items with the same <see cref="ID"/>.</summary>
+    /// <remarks>Null if these are stored as a single item with a quantity.</remarks>
     string? InstanceID { get; set; }
     /// <summary>True until the player has looked at the item.</summary>
     bool IsNew { get; set; }

@@ -4,8 +4,8 @@ using Kestry.Inventory.Storage;
 namespace Kestry.Inventory;
 
 /// <summary>
-/// A list of items with their quantities, in the order in which they were added. An item keeps its position even if its quantity drops to 0. Changes are
-/// only saved by <see cref="Save"/>.
+/// A list of items with their quantities, in the order in which they were added. An item keeps its position even if its
+/// quantity drops to 0. Changes are only saved by <see cref="Save"/>.
 /// </summary>
 public sealed class ItemCollection : ICollection<IItem>
 {
@@ -17,7 +17,10 @@ public sealed class ItemCollection : ICollection<IItem>
     public event Action<ItemCollection, IItem>? ItemAdded;
     public event Action<ItemCollection, IItem>? ItemRemoved;
     /// <summary>Raised when the quantity of an item has changed, even if it is 0 now.</summary>
-    /// <remarks>After Add and Remove, the event contains the item that was passed to them. The item in the collection can have a different quantity.</remarks>
+    /// <remarks>
+    /// After Add and Remove, the event contains the item that was passed to them. The item in the collection can have a
+    /// different quantity.
+    /// </remarks>
     public event Action<ItemCollection, IItem>? ItemUpdated;
 
     public ItemCollection(string id)
@@ -30,14 +33,18 @@ public sealed class ItemCollection : ICollection<IItem>
     public int Count => _items.Count;
     /// <summary>If true, each change throws an exception.</summary>
     public bool IsReadOnly { get; set; }
-    /// <summary>Items that this version of the app cannot read. They are not part of the collection, and only kept in its file.</summary>
+    /// <summary>Items that this version of the app cannot read.</summary>
+    /// <remarks>They are not part of the collection, and only kept in its file.</remarks>
     internal List<UnknownItem> UnknownItems { get; } = [];
 
     // ---- Adding and removing ----
 
-    /// <summary>Adds an item. If the collection already contains it, the existing item's quantity increases by one.</summary>
+    /// <summary>
+    /// Adds an item. If the collection already contains it, the existing item's quantity increases by one.
+    /// </summary>
     /// <remarks>
-    /// The quantity of the new item is then ignored. To add several units, use <see cref="IInventoryService.Redeem"/> or <see cref="TransferFrom"/>.
+    /// The quantity of the new item is then ignored. To add several units, use <see cref="IInventoryService.Redeem"/>
+    /// or <see cref="TransferFrom"/>.
     /// </remarks>
     public void Add(IItem item)
     {
@@ -90,7 +97,8 @@ public sealed class ItemCollection : ICollection<IItem>
             if (_items.Remove(item)) Guard.Raise(ItemRemoved, this, item);
     }
 
-    /// <summary>Moves units of an item to another collection. Does nothing if this collection does not contain the item.</summary>
+    /// <summary>Moves units of an item to another collection.</summary>
+    /// <remarks>Does nothing if this collection does not contain the item.</remarks>
     public void TransferTo(ItemCollection other, IItem item, int count)
     {
         ArgumentNullException.ThrowIfNull(other);
@@ -223,7 +231,9 @@ public sealed class ItemCollection : ICollection<IItem>
         if (GetFilePath(id) is { Length: > 0 } path) Scribe.Delete(path);
     }
 
-    /// <summary>Returns an empty string if the ID contains anything but letters, digits, spaces, hyphens and underscores.</summary>
+    /// <summary>
+    /// Returns an empty string if the ID contains anything but letters, digits, spaces, hyphens and underscores.
+    /// </summary>
     /// <remarks>IDs can be defined by remote configurations, and must not lead to files outside the folder.</remarks>
     public static string GetFilePath(string id)
     {

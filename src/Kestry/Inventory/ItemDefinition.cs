@@ -5,12 +5,16 @@ public interface IItemDefinition
 {
     string? Description { get; }
     string? ID { get; }
-    /// <summary>True if the inventory stores each piece separately, with its own <see cref="IItem.InstanceID"/>, instead of only counting the pieces.</summary>
+    /// <summary>
+    /// True if the inventory stores each piece separately, with its own <see cref="IItem.InstanceID"/>, instead of only
+    /// counting the pieces.
+    /// </summary>
     bool IsInstanced { get; }
     string? Name { get; }
 
     IItem? Create();
-    /// <summary>Applies the item's parameters from remote configuration. The keys are the names of the parameters.</summary>
+    /// <summary>Applies the item's parameters from remote configuration.</summary>
+    /// <remarks>The keys are the names of the parameters.</remarks>
     void SetParameters(IDictionary? parameters);
     void AppendCustomData<T>(T data) where T : class, ICustomItemData;
     void DetachCustomData<T>() where T : class, ICustomItemData;
@@ -18,7 +22,8 @@ public interface IItemDefinition
 }
 
 /// <summary>
-/// Defines items that have no C# class of their own, and are only listed in the configuration "ItemDefinitions". An app can have one catalogue.
+/// Defines items that have no C# class of their own, and are only listed in the configuration "ItemDefinitions". An app
+/// can have one catalogue.
 /// </summary>
 [Known]
 public interface IItemCatalogue
@@ -30,7 +35,8 @@ public interface IItemCatalogue
 /// <summary>Marker interface for additional data that a feature can attach to an item definition.</summary>
 public interface ICustomItemData;
 
-/// <summary>Base class for item definitions. Each derived class that has a constructor without parameters is created once at startup.</summary>
+/// <summary>Base class for item definitions.</summary>
+/// <remarks>Each derived class that has a constructor without parameters is created once at startup.</remarks>
 /// <typeparam name="T">The class of the items that <see cref="Create"/> returns.</typeparam>
 [Known]
 public abstract class ItemDefinition<T> : IItemDefinition where T : IItem, new()
@@ -54,7 +60,10 @@ public abstract class ItemDefinition<T> : IItemDefinition where T : IItem, new()
 internal static class ItemDefinitions
 {
     /// <summary>Warns that a configuration contains the ID of an item that is not defined.</summary>
-    /// <param name="where">Tells developers where the ID was found, for example the name of the configuration. The log message begins with this text.</param>
+    /// <param name="where">
+    /// Tells developers where the ID was found, for example the name of the configuration. The log message begins with
+    /// this text.
+    /// </param>
     public static void WarnAboutMissing(this IEnumerable<IItemDefinition> known, string id, string where) =>
         Log.WarnOnce($"{where}: item \"{id}\" is not defined{Spelling.Hint(id, known.Select(static definition => definition.ID!))}");
 }

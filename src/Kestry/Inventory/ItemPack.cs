@@ -1,7 +1,8 @@
 namespace Kestry.Inventory;
 
 /// <summary>
-/// Several items that are given together, with the quantity of each. An entry can also be the ID of another pack; its quantity is then ignored.
+/// Several items that are given together, with the quantity of each. An entry can also be the ID of another pack; its
+/// quantity is then ignored.
 /// </summary>
 public interface IItemPack
 {
@@ -23,7 +24,9 @@ public interface IItemExchange
     IDictionary<string, int>? Gain { get; }
     IDictionary<string, int>? Loss { get; }
 
-    /// <summary>True if the collection contains the price, and if this version of the app has the items that the exchange gives.</summary>
+    /// <summary>
+    /// True if the collection contains the price, and if this version of the app has the items that the exchange gives.
+    /// </summary>
     bool IsSatisfied(ItemCollection collection);
 }
 
@@ -33,7 +36,10 @@ public sealed class ItemExchange : IItemExchange
     public string? ID { get; set; }
     public IDictionary<string, int>? Gain { get; set; }
     public IDictionary<string, int>? Loss { get; set; }
-    /// <summary>False if this version of the app lacks the items that the exchange gives: the remote configuration can be newer than the app.</summary>
+    /// <summary>
+    /// False if this version of the app lacks the items that the exchange gives: the remote configuration can be newer
+    /// than the app.
+    /// </summary>
     internal bool IsOffered { get; set; } = true;
 
     public bool IsSatisfied(ItemCollection collection)

@@ -13,7 +13,9 @@ using Kestry.Settings.Configurations;
 
 namespace Kestry.Launch;
 
-/// <summary>Sets the user properties for analytics, such as language, location and device, and logs the launch of the game.</summary>
+/// <summary>
+/// Sets the user properties for analytics, such as language, location and device, and logs the launch of the game.
+/// </summary>
 public sealed class LaunchTelemetryAction : ScriptableAction
 {
     private const string LastLaunchKey = "DefaultDynamicUserProperties.LastLaunchDate", Unknown = "Unknown";
@@ -84,8 +86,8 @@ public sealed class LaunchTelemetryAction : ScriptableAction
     private static string TextOf(float number) => number.ToString(CultureInfo.InvariantCulture);
 
     /// <summary>
-    /// Returns the days since the previous launch, and saves the date of this one. The result is kept for the whole session, because the previous date is
-    /// overwritten.
+    /// Returns the days since the previous launch, and saves the date of this one. The result is kept for the whole
+    /// session, because the previous date is overwritten.
     /// </summary>
     private static string DaysSinceLastLaunch()
     {

@@ -11,7 +11,10 @@ public static class TelemetryLocationInfo
 
     static TelemetryLocationInfo() => Statics.Resetting += static () => s_infoChanged = null;
 
-    /// <summary>Raised by <see cref="Initialize"/>, and when <see cref="StoreLocalization.Locale"/> has changed. Subscribing twice has no effect.</summary>
+    /// <summary>
+    /// Raised by <see cref="Initialize"/>, and when <see cref="StoreLocalization.Locale"/> has changed. Subscribing
+    /// twice has no effect.
+    /// </summary>
     public static event Action InfoChanged
     {
         add => s_infoChanged = s_infoChanged - value + value;
@@ -20,7 +23,8 @@ public static class TelemetryLocationInfo
 
     public static string DeviceLocation => CoreServices.Get<ILocalizationService>()?.SystemLocale?.Region.GetTag() ?? "Unknown";
 
-    /// <summary>The currency code of the store account. Despite its name, it contains no location. The name is only kept for historical reasons.</summary>
+    /// <summary>The currency code of the store account.</summary>
+    /// <remarks>Despite its name, it contains no location. The name is only kept for historical reasons.</remarks>
     public static string StoreLocation => StoreLocalization.Locale.CurrencyCode;
 
     public static void Initialize()

@@ -23,7 +23,8 @@ public sealed class LocalizationInitializer : ModuleInitializer<LocalizationSett
         OnSuccess();
     }
 
-    /// <summary>Returns the fonts from the settings. If none of them is for Hindi, adds an old Hindi font, provided that the app contains it.</summary>
+    /// <summary>Returns the fonts from the settings.</summary>
+    /// <remarks>If none of them is for Hindi, adds an old Hindi font, provided that the app contains it.</remarks>
     private List<LocalizedFont?> GetFonts()
     {
         List<LocalizedFont?> fonts = [.. Settings?.Fonts ?? []];

@@ -7,7 +7,9 @@ using Kestry.Saving.Cloud;
 
 namespace Kestry.Localization;
 
-/// <summary>Uses the language that the player has chosen, or else that of the operating system, or else the default language.</summary>
+/// <summary>
+/// Uses the language that the player has chosen, or else that of the operating system, or else the default language.
+/// </summary>
 /// <remarks>Texts that are missing in a language are taken from its fallbacks.</remarks>
 public sealed class LocalizationService : ILocalizationService
 {
@@ -145,7 +147,10 @@ public sealed class LocalizationService : ILocalizationService
             Log.WarnOnce($"{file} is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are {string.Join(", ", languages)}");
     }
 
-    /// <summary>Warns about keys that are probably misspelt: no other language has them, but other languages have a similar key that is missing here.</summary>
+    /// <summary>
+    /// Warns about keys that are probably misspelt: no other language has them, but other languages have a similar key
+    /// that is missing here.
+    /// </summary>
     private static void WarnAboutMisspeltKeys(Locale locale, Dictionary<string, string> own, Dictionary<string, string> others)
     {
         if (others.Count == 0 || own.Keys.Where(key => !others.ContainsKey(key)).ToArray() is not { Length: > 0 } unique) return;

@@ -5,7 +5,9 @@ using Kestry.Networking;
 
 namespace Kestry.Configurations;
 
-/// <summary>Connects the game to local servers that replace those of the publisher during development ("tests/Servers").</summary>
+/// <summary>
+/// Connects the game to local servers that replace those of the publisher during development ("tests/Servers").
+/// </summary>
 /// <remarks>The game has to connect to these servers again in each session.</remarks>
 public static class DevelopmentServers
 {
@@ -20,8 +22,8 @@ public static class DevelopmentServers
     };
 
     /// <summary>
-    /// The folder in which the local development servers save their address and their public key. It is next to the data folders of the publisher's apps, not
-    /// inside one of them.
+    /// The folder in which the local development servers save their address and their public key. It is next to the
+    /// data folders of the publisher's apps, not inside one of them.
     /// </summary>
     public static string Folder { get; set; } = Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestry servers");
 
@@ -42,7 +44,9 @@ public static class DevelopmentServers
         Watch(address.Port);
     }
 
-    /// <summary>Replaces the publisher's servers with development servers, which may also run on another machine.</summary>
+    /// <summary>
+    /// Replaces the publisher's servers with development servers, which may also run on another machine.
+    /// </summary>
     /// <param name="publicKey">The key that verifies the signatures of the development servers.</param>
     public static void Connect(Uri address, string publicKey)
     {
@@ -59,7 +63,8 @@ public static class DevelopmentServers
         AreInUse = true;
     }
 
-    // The game counts as online while the development servers are running, even if the machine has no network. When they are stopped, it counts as offline.
+    // The game counts as online while the development servers are running, even if the machine has no network. When
+    // they are stopped, it counts as offline.
     private static void Watch(int port)
     {
         s_areRunning = IsPortInUse(port);

@@ -4,8 +4,8 @@ using Kestry.Patterns.Singleton;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// An age gate that only developers can pass. The access code is passed to the program at launch, and is not stored in any file. Without a code, the gate
-/// can't be passed.
+/// An age gate that only developers can pass. The access code is passed to the program at launch, and is not stored in
+/// any file. Without a code, the gate can't be passed.
 /// </summary>
 [ResourcePath(Path)]
 public sealed class AccessCodeAgeGate : ScriptableSingleton<AccessCodeAgeGate>
@@ -15,7 +15,10 @@ public sealed class AccessCodeAgeGate : ScriptableSingleton<AccessCodeAgeGate>
 
     public string AccessCode { get; private set; } = "";
 
-    /// <summary>Sets the code. Returns false and logs a warning if it doesn't consist of five digits. The code itself is never logged.</summary>
+    /// <summary>
+    /// Sets the code. Returns false and logs a warning if it doesn't consist of five digits. The code itself is never
+    /// logged.
+    /// </summary>
     public static bool SetAccessCode(string code)
     {
         if (code.Length != CodeLength || !code.All(char.IsAsciiDigit))

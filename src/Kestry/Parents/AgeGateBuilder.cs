@@ -3,21 +3,28 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>The kind of challenge that an age gate shows. Remote configuration can set most of these types by name.</summary>
+/// <summary>
+/// The kind of challenge that an age gate shows. Remote configuration can set most of these types by name.
+/// </summary>
 /// <remarks>
-/// <c>Sequence</c> asks for digits that are written as words. <c>Age</c> and <c>CustomMixedAudienceGate</c> ask for the player's age, but also let
-/// children pass. An exit gate is shown before the player leaves the app, and asks the player to tap a certain image.
+/// <c>Sequence</c> asks for digits that are written as words. <c>Age</c> and <c>CustomMixedAudienceGate</c> ask for the
+/// player's age, but also let children pass. An exit gate is shown before the player leaves the app, and asks the
+/// player to tap a certain image.
 /// </remarks>
 public enum AgeGateChallengeType
 {
-    /// <summary>The type that is set in the remote configuration "AgeGate" or, if none is set there, <see cref="Sequence"/>.</summary>
+    /// <summary>
+    /// The type that is set in the remote configuration "AgeGate" or, if none is set there, <see cref="Sequence"/>.
+    /// </summary>
     Default,
     Age, BirthYear, Multiplication, Sequence, Shape, CustomMixedAudienceGate, ShapeImage, AccessCode, ExitGate, ExitShapeImage
 }
 
 public enum AgeGateChallengeResult { Success, Failed, Cancelled }
 
-/// <summary>Opens an age gate, which only adults can pass, before the game does something that children should not do alone.</summary>
+/// <summary>
+/// Opens an age gate, which only adults can pass, before the game does something that children should not do alone.
+/// </summary>
 /// <example><code>
 /// var gate = new AgeGateBuilder { ChallengeType = AgeGateChallengeType.BirthYear };
 /// gate.Succeeded += OpenStorePage;
@@ -26,7 +33,8 @@ public enum AgeGateChallengeResult { Success, Failed, Cancelled }
 public sealed class AgeGateBuilder
 {
     public event Action? Opened;
-    /// <summary>Raised after <see cref="Succeeded"/>, <see cref="Failed"/> or <see cref="Cancelled"/>. Add handlers before the gate is shown.</summary>
+    /// <summary>Raised after <see cref="Succeeded"/>, <see cref="Failed"/> or <see cref="Cancelled"/>.</summary>
+    /// <remarks>Add handlers before the gate is shown.</remarks>
     public event Action<AgeGateChallengeResult>? Closed;
     public event Action? Succeeded;
     public event Action? Failed;
@@ -50,14 +58,19 @@ public sealed class AgeGateBuilder
     public int MaxAttempts { get; set; } = 2;
     /// <summary>Name of the <see cref="FlowManager"/> action that opens the gate.</summary>
     public string? FlowAction { get; set; } = "GO_TO_AGE_GATE";
-    /// <summary>Localization key of a note for the player. By default, the note says that the player is about to leave the game.</summary>
+    /// <summary>Localization key of a note for the player.</summary>
+    /// <remarks>By default, the note says that the player is about to leave the game.</remarks>
     public string NoteMessage { get; set; } = "AGEGATE_LEAVING_APP";
     /// <summary>Parameters for the challenge. Their keys are in <see cref="AgeGateChallengeParameters"/>.</summary>
     public Dictionary<string, object?> ChallengeParameters { get; } = [];
-    /// <summary>Additional parameters for the view. They override the builder's own parameters with the same keys.</summary>
+    /// <summary>Additional parameters for the view.</summary>
+    /// <remarks>They override the builder's own parameters with the same keys.</remarks>
     public Dictionary<string, object?> FlowParameters { get; } = [];
 
-    /// <summary>Opens the gate. Returns false and raises no event if <see cref="FlowManager"/> can't run or queue <see cref="FlowAction"/>.</summary>
+    /// <summary>
+    /// Opens the gate. Returns false and raises no event if <see cref="FlowManager"/> can't run or queue
+    /// <see cref="FlowAction"/>.
+    /// </summary>
     public bool ShowAgeGate() => ShowAgeGate(CreateFlowParameters());
     public bool ShowAgeGate(Dictionary<string, object?> parameters) => TriggerFlowAction(FlowAction, parameters);
 

@@ -10,9 +10,12 @@ public interface IRewardsService
     /// <summary>Raised when a reward is earned. Its items have already been chosen.</summary>
     event Action<IReward>? RewardEarned;
 
-    /// <summary>True if there are earned rewards that were not claimed yet, even if none of them can be claimed at the moment.</summary>
+    /// <summary>
+    /// True if there are earned rewards that were not claimed yet, even if none of them can be claimed at the moment.
+    /// </summary>
     bool HasEarnedRewards { get; }
-    /// <summary>The items of all earned rewards that were not claimed yet. The keys are the IDs of the rewards.</summary>
+    /// <summary>The items of all earned rewards that were not claimed yet.</summary>
+    /// <remarks>The keys are the IDs of the rewards.</remarks>
     IReadOnlyDictionary<string, List<IItem>> EarnedRewardsToItems { get; }
 
     /// <summary>Claims all earned rewards, the oldest first.</summary>
@@ -30,7 +33,9 @@ public interface IRewardsService
 public interface IPointCounter
 {
     event Action<IPointCounter>? ThresholdReached;
-    /// <summary>Raised when the value has changed, after all rewards that result from the change have been earned.</summary>
+    /// <summary>
+    /// Raised when the value has changed, after all rewards that result from the change have been earned.
+    /// </summary>
     event Action<IPointCounter>? ValueChanged;
 
     string ID { get; }
@@ -48,7 +53,8 @@ public interface IReward : IEquatable<IReward>
     event Action<IReward>? Claimed;
 
     string ID { get; }
-    /// <summary>False if the reward cannot be claimed now. It then stays in the queue and can be claimed later.</summary>
+    /// <summary>False if the reward cannot be claimed now.</summary>
+    /// <remarks>It then stays in the queue and can be claimed later.</remarks>
     bool IsClaimable { get; }
     bool IsClaimed { get; set; }
     void Claim();

@@ -2,7 +2,8 @@ using Kestry.Saving;
 
 namespace Kestry.Rewards;
 
-/// <summary>Base class for rewards. Whether a reward is claimed is only stored in the <see cref="SaveManager"/>, not in the object.</summary>
+/// <summary>Base class for rewards.</summary>
+/// <remarks>Whether a reward is claimed is only stored in the <see cref="SaveManager"/>, not in the object.</remarks>
 public abstract class Reward : IReward
 {
     public virtual event Action<IReward>? Claimed;

@@ -1,6 +1,8 @@
 namespace Kestry.Rewards;
 
-/// <summary>The rewards that players earn by collecting points of one kind, in the order in which they are earned.</summary>
+/// <summary>
+/// The rewards that players earn by collecting points of one kind, in the order in which they are earned.
+/// </summary>
 [Known]
 public sealed class RewardTable : List<RewardTableEntry?>;
 

@@ -6,7 +6,10 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Rewards;
 
-/// <summary>Before use, add all rewards first, then the counters, and finally the IDs of the rewards that can be earned repeatedly.</summary>
+/// <summary>
+/// Before use, add all rewards first, then the counters, and finally the IDs of the rewards that can be earned
+/// repeatedly.
+/// </summary>
 public sealed class RewardsService : IRewardsService
 {
     private const string QueueKey = "EarnedRewardsQueue", ItemsKey = "EarnedItems";
@@ -16,10 +19,12 @@ public sealed class RewardsService : IRewardsService
     private readonly OrderedDictionary<string, IPointCounter> _counters = [];
     private readonly OrderedDictionary<string, IReward> _rewards = [];
     private readonly HashSet<string> _allowedRepeatRewardIds = [];
-    /// <summary>The IDs of earned rewards, the oldest first. Contains only IDs, because this list is loaded before the reward objects are added.</summary>
+    /// <summary>The IDs of earned rewards, the oldest first.</summary>
+    /// <remarks>Contains only IDs, because this list is loaded before the reward objects are added.</remarks>
     private readonly List<string> _earnedRewards;
     private readonly Dictionary<string, List<IItem>> _earnedItems;
-    /// <summary>The counters for which <see cref="RewardEarned"/> is being raised. They earn no other reward until all handlers have run.</summary>
+    /// <summary>The counters for which <see cref="RewardEarned"/> is being raised.</summary>
+    /// <remarks>They earn no other reward until all handlers have run.</remarks>
     private readonly HashSet<IPointCounter> _busyCounters = [];
     /// <summary>The reward that is being claimed. No other reward is claimed until this is null again.</summary>
     private IReward? _current;
@@ -29,8 +34,8 @@ public sealed class RewardsService : IRewardsService
         ArgumentNullException.ThrowIfNull(configuration);
         ArgumentNullException.ThrowIfNull(rewardsProvider);
         (_configuration, _rewardsProvider) = (configuration, rewardsProvider);
-        // If the items of the earned rewards can't be loaded, discard these rewards, too. Then they can be earned again, instead of being claimed without
-        // items.
+        // If the items of the earned rewards can't be loaded, discard these rewards, too. Then they can be earned
+        // again, instead of being claimed without items.
         (_earnedItems, _earnedRewards) = Restore(ItemsKey, ReadItems) is { } items ? (items, Restore(QueueKey, ReadQueue) ?? []) : ([], []);
         foreach (var id in _earnedItems.Keys.Where(id => _earnedItems[id].Count == 0).ToArray())
         {
@@ -41,7 +46,8 @@ public sealed class RewardsService : IRewardsService
     }
 
     /// <summary>
-    /// Only created on first use, because creating a serializer slows down the startup. New players don't need it, since they have no earned rewards.
+    /// Only created on first use, because creating a serializer slows down the startup. New players don't need it,
+    /// since they have no earned rewards.
     /// </summary>
     private JsonSerializer Serializer => field ??= new();
 
@@ -67,9 +73,13 @@ public sealed class RewardsService : IRewardsService
         counter.ThresholdReached += Earn;
     }
 
-    /// <summary>Allows a reward to be earned again before the player has claimed it. Has to be called for all repeatable rewards.</summary>
+    /// <summary>
+    /// Allows a reward to be earned again before the player has claimed it. Has to be called for all repeatable
+    /// rewards.
+    /// </summary>
     /// <remarks>
-    /// Without this call, the reward is skipped while it waits to be claimed. If there is no other reward, new points earn nothing in the meantime.
+    /// Without this call, the reward is skipped while it waits to be claimed. If there is no other reward, new points
+    /// earn nothing in the meantime.
     /// </remarks>
     public void AddAllowedRepeatRewardId(string rewardId)
     {
@@ -113,11 +123,13 @@ public sealed class RewardsService : IRewardsService
     {
         if (GetNextReward(counter, out int threshold) is null) return;
         counter.Threshold = threshold;
-        // A saved number of points that exceeds the sum of all thresholds is wrong. Reduce it, or the next point would earn all remaining rewards.
+        // A saved number of points that exceeds the sum of all thresholds is wrong. Reduce it, or the next point would
+        // earn all remaining rewards.
         if (counter.Value > _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0))) counter.Value = threshold;
     }
 
-    // A counter has no threshold if there were no rewards for it when it was added. Sets the threshold if there are rewards now.
+    // A counter has no threshold if there were no rewards for it when it was added. Sets the threshold if there are
+    // rewards now.
     private void SetMissingThresholds()
     {
         foreach (var counter in _counters.Values)
@@ -156,7 +168,8 @@ public sealed class RewardsService : IRewardsService
         Save();
     }
 
-    /// <summary>Claims the earned rewards one after another. If a reward is not claimed immediately, the following ones wait for it.</summary>
+    /// <summary>Claims the earned rewards one after another.</summary>
+    /// <remarks>If a reward is not claimed immediately, the following ones wait for it.</remarks>
     public void ClaimEarnedRewards()
     {
         for (int index = 0; _current is null && index < _earnedRewards.Count;)
@@ -195,7 +208,8 @@ public sealed class RewardsService : IRewardsService
         _current = null;
     }
 
-    // Waits until the Claimed event has ended. During the event, a repeatable reward is still marked as claimed, so ClaimEarnedRewards() would discard it.
+    // Waits until the Claimed event has ended. During the event, a repeatable reward is still marked as claimed, so
+    // ClaimEarnedRewards() would discard it.
     private void ContinueClaiming(IReward reward)
     {
         reward.Claimed -= ContinueClaiming;
@@ -210,14 +224,16 @@ public sealed class RewardsService : IRewardsService
         _current = null;
     }
 
-    /// <summary>Completes claims that were interrupted by a crash, so that no items are given twice. Has to be called after all rewards were added.</summary>
+    /// <summary>Completes claims that were interrupted by a crash, so that no items are given twice.</summary>
+    /// <remarks>Has to be called after all rewards were added.</remarks>
     public void CompleteInterrupted(Predicate<IItem> isOwned)
     {
         bool isInterrupted = false;
         foreach (var (id, items) in _earnedItems.ToArray())
         {
             bool isClaimed = GetReward(id) is { IsClaimed: true };
-            // Remove the items that the player has already received. If the reward is marked as claimed, these are all of its items.
+            // Remove the items that the player has already received. If the reward is marked as claimed, these are all
+            // of its items.
             if (items.RemoveAll(item => isClaimed || isOwned(item)) == 0) continue;
             isInterrupted = true;
             if (items.Count > 0) continue;
@@ -253,7 +269,8 @@ public sealed class RewardsService : IRewardsService
 
     private void Save()
     {
-        // If the items of a reward cannot be serialized, neither the reward nor its items are saved. This does not affect other rewards.
+        // If the items of a reward cannot be serialized, neither the reward nor its items are saved. This does not
+        // affect other rewards.
         var items = _earnedItems.ToDictionary(static entry => entry.Key, static entry => entry.Value.ConvertAll<object>(static item => item));
         var invalid = items.Keys.Where(id => !Guard.Run(() => Write(items[id]))).ToArray();
         foreach (var id in invalid) items.Remove(id);
@@ -262,7 +279,8 @@ public sealed class RewardsService : IRewardsService
         SaveManager.Instance.Save(ItemsKey, Write(items));
     }
 
-    // Writes to disk without delay. The claimed items are already in the saved inventory: if the app quit before this, the player would get them again.
+    // Writes to disk without delay. The claimed items are already in the saved inventory: if the app quit before this,
+    // the player would get them again.
     private void SaveImmediately()
     {
         Save();
@@ -275,7 +293,8 @@ public sealed class RewardsService : IRewardsService
     private static T? Restore<T>(string key, Func<byte[], T?> read) where T : class =>
         SaveManager.Instance.Load(key, "") is { Length: > 0 } stored ? SavingHelper.ReadIfPossible(key, () => read(Convert.FromBase64String(stored)), null) : null;
 
-    /// <summary>Reads only the IDs. Deserializing the rewards would overwrite their current claimed states with the saved ones.</summary>
+    /// <summary>Reads only the IDs.</summary>
+    /// <remarks>Deserializing the rewards would overwrite their current claimed states with the saved ones.</remarks>
     private static List<string> ReadQueue(byte[] stored)
     {
         var queue = new List<string>();

@@ -4,7 +4,8 @@ using Kestry.Rewards;
 
 namespace Kestry.Serialization.MessagePack.AOT;
 
-// Never change the order of the keys: it has to match the files that players have already saved. The numbers in the class names only make the names unique.
+// Never change the order of the keys: it has to match the files that players have already saved. The numbers in the
+// class names only make the names unique.
 
 public sealed class DataFormatter2869014237() : RecordFormatter<RewardsConfiguration.Data>(
     new Member<Dictionary<string, RewardTable>?>("Tables", r => r.Tables, (r, v) => r.Tables = v));

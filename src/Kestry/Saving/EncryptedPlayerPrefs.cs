@@ -6,7 +6,8 @@ using Kestry.Saving.FileStorage;
 namespace Kestry.Saving;
 
 /// <summary>
-/// Stores secure values while there is no usable save file. The values are encrypted and saved in the preferences. They can only be read on the same device.
+/// Stores secure values while there is no usable save file. The values are encrypted and saved in the preferences. They
+/// can only be read on the same device.
 /// </summary>
 public static class EncryptedPlayerPrefs
 {

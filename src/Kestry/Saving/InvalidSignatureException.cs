@@ -6,13 +6,15 @@ namespace Kestry.Saving.Exceptions;
 /// <summary>Thrown for a save file that was changed outside the app, or copied from another device.</summary>
 public sealed class InvalidSignatureException(byte[]? signature, byte[]? expected, string? signedData) : Exception("The signature of the save file does not match its content.")
 {
-    /// <summary>The signature that would match the content. It must stay secret, because it could be used to make a changed file valid.</summary>
+    /// <summary>The signature that would match the content.</summary>
+    /// <remarks>It must stay secret, because it could be used to make a changed file valid.</remarks>
     public byte[]? Signature { get; set; } = signature;
     /// <summary>The signature that the file contains.</summary>
     public byte[]? ExpectedSignature { get; set; } = expected;
     public string? SignedData { get; set; } = signedData;
 
-    /// <summary>The keys of the signed data, separated by commas, without their values. Null if there is no data.</summary>
+    /// <summary>The keys of the signed data, separated by commas, without their values.</summary>
+    /// <remarks>Null if there is no data.</remarks>
     public string? SignedKeys => SignedData is null ? null : string.Join(",", SignedData.HashtableFromJson().Keys.Cast<string>().Order(StringComparer.Ordinal));
 
     public override string ToString() =>

@@ -4,8 +4,8 @@ using System.Security.Cryptography;
 namespace Kestry.Saving;
 
 /// <summary>
-/// The RC2 cipher (RFC 2268) in CBC mode with PKCS #7 padding. Stored preferences still need it, but newer versions of system libraries no longer
-/// include it.
+/// The RC2 cipher (RFC 2268) in CBC mode with PKCS #7 padding. Stored preferences still need it, but newer versions of
+/// system libraries no longer include it.
 /// </summary>
 internal sealed class Rc2
 {

@@ -4,12 +4,13 @@ using Kestry.Saving.FileStorage;
 
 namespace Kestry.Saving;
 
-// Migrates the save file of earlier versions. Not used by this app yet. Caution: it replaces everything in the signed file.
+// Migrates the save file of earlier versions. Not used by this app yet. Caution: it replaces everything in the signed
+// file.
 public sealed partial class SaveManager
 {
     /// <summary>
-    /// Finds the save file of an earlier version of the app. Returns an object for this file, which has not loaded any values yet. Returns null if there is no
-    /// such file.
+    /// Finds the save file of an earlier version of the app. Returns an object for this file, which has not loaded any
+    /// values yet. Returns null if there is no such file.
     /// </summary>
     public static EncryptedSaveFile? LoadEncryptedSaveFile()
     {
@@ -19,7 +20,8 @@ public sealed partial class SaveManager
         return null;
     }
 
-    /// <summary>Copies the values of the old file into the signed one. Deletes the old file only after the new file was read back with all keys.</summary>
+    /// <summary>Copies the values of the old file into the signed one.</summary>
+    /// <remarks>Deletes the old file only after the new file was read back with all keys.</remarks>
     public static void AttemptFileFormatUpgrade(EncryptedSaveFile? source, SignedSaveFile? destination)
     {
         if (source is null) return;

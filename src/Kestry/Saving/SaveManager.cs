@@ -13,9 +13,9 @@ namespace Kestry.Saving;
 
 /// <summary>Saves the player's progress, and everything else that outlasts a session, under string keys.</summary>
 /// <remarks>
-/// The values of keys that were registered with <see cref="AddEncryptedKey"/> are stored in the signed save file, all others in the preferences. Changes are
-/// written to disk shortly afterwards. Registered keys are called "encrypted" or "secure", but the save file is only signed. The parameter <c>allowICloud</c>
-/// has no effect.
+/// The values of keys that were registered with <see cref="AddEncryptedKey"/> are stored in the signed save file, all
+/// others in the preferences. Changes are written to disk shortly afterwards. Registered keys are called "encrypted" or
+/// "secure", but the save file is only signed. The parameter <c>allowICloud</c> has no effect.
 /// </remarks>
 [UnscaledTime]
 public sealed partial class SaveManager : SingletonComponent<SaveManager>
@@ -68,7 +68,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
-    /// <summary>Saves the value as a float, which only has seven digits. This is enough for a duration or an average, but not for a date.</summary>
+    /// <summary>Saves the value as a float, which only has seven digits.</summary>
+    /// <remarks>This is enough for a duration or an average, but not for a date.</remarks>
     public void Save(string key, double val, bool allowICloud = true)
     {
         if (Math.Abs((float)val - val) >= 0.5) Log.WarnOnce($"\"{key}\": a double is saved as a float and loses precision here; save a long instead");
@@ -103,7 +104,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         return GetNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };
     }
 
-    /// <summary>The value was saved as a float. Converts the digits of that float to a double: 0.1 is loaded as 0.1, not as 0.10000000149.</summary>
+    /// <summary>The value was saved as a float.</summary>
+    /// <remarks>Converts the digits of that float to a double: 0.1 is loaded as 0.1, not as 0.10000000149.</remarks>
     public double Load(string key, double defaultValue) => Load(key, float.NaN) is not float.NaN and var saved ? double.Parse($"{saved}") : defaultValue;
 
     public string? Load(string key, string? defaultValue)
@@ -116,7 +118,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public void SaveThreadSafe(string? key, object? val) => _saveQueue.Enqueue((key, val));
 
     /// <summary>
-    /// Returns the saved value, which should be a number. Logs a warning if it is a string, because callers then ignore it and return their default.
+    /// Returns the saved value, which should be a number. Logs a warning if it is a string, because callers then ignore
+    /// it and return their default.
     /// </summary>
     private static object? GetNumber(string key)
     {
@@ -125,7 +128,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         return saved;
     }
 
-    /// <summary>Saves the value in the save file if the key is secure, otherwise in the preferences. Returns true if the key is secure.</summary>
+    /// <summary>Saves the value in the save file if the key is secure, otherwise in the preferences.</summary>
+    /// <remarks>Returns true if the key is secure.</remarks>
     private bool Store(string key, object val)
     {
         bool isEncrypted = IsSecure(key);
@@ -145,7 +149,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     // ---- Keys ----
 
-    /// <summary>Registers a key whose value is stored in the save file from now on. A value in the preferences is moved to the file.</summary>
+    /// <summary>Registers a key whose value is stored in the save file from now on.</summary>
+    /// <remarks>A value in the preferences is moved to the file.</remarks>
     public void AddEncryptedKey(string key)
     {
         _secure.AddKey(key);
@@ -154,7 +159,10 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         Preferences.Delete(key);
     }
 
-    /// <summary>If <paramref name="useEncryption"/> is true, the value is kept in the save file, not the preferences. The cloud gets it either way.</summary>
+    /// <summary>
+    /// If <paramref name="useEncryption"/> is true, the value is kept in the save file, not the preferences. The cloud
+    /// gets it either way.
+    /// </summary>
     public void AddCloudKey(string key, bool useEncryption)
     {
         if (useEncryption) AddEncryptedKey(key);
@@ -165,7 +173,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public bool ContainsEncryptedKey(string key) => _secure.SaveFile is SignedSaveFile file && file.ContainsKey(key);
 
     /// <summary>
-    /// Deletes the value, and the registration of the key as a secure one. Values that are saved later are not encrypted unless the key is registered again.
+    /// Deletes the value, and the registration of the key as a secure one. Values that are saved later are not
+    /// encrypted unless the key is registered again.
     /// </summary>
     public void Remove(string key)
     {
@@ -173,8 +182,13 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         Preferences.Delete(key);
     }
 
-    /// <summary>Returns whether to read the value of this key from the save file, and not from the preferences.</summary>
-    /// <remarks>If the key is not registered, a value in the preferences takes precedence, because it is newer than the value in the file.</remarks>
+    /// <summary>
+    /// Returns whether to read the value of this key from the save file, and not from the preferences.
+    /// </summary>
+    /// <remarks>
+    /// If the key is not registered, a value in the preferences takes precedence, because it is newer than the value in
+    /// the file.
+    /// </remarks>
     private bool IsSecure(string key) => _secure.IsRegistered(key) || !Preferences.Has(key) && _secure.HasValue(key);
 
     // ---- Loading and saving all values ----
@@ -210,7 +224,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         }
     }
 
-    /// <summary>Writes the save file and its backup on another thread. Errors are reported to telemetry, and writing is retried.</summary>
+    /// <summary>Writes the save file and its backup on another thread.</summary>
+    /// <remarks>Errors are reported to telemetry, and writing is retried.</remarks>
     public void Save()
     {
         if (_isLoading || _isSaving) return;

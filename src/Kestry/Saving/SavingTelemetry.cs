@@ -14,8 +14,8 @@ public sealed class TelemetryEvent
 }
 
 /// <summary>
-/// Queues events about errors in save files until the telemetry service fetches them. That service belongs to a higher layer and cannot be called
-/// from here.
+/// Queues events about errors in save files until the telemetry service fetches them. That service belongs to a higher
+/// layer and cannot be called from here.
 /// </summary>
 public static class SaveManagerTelemetry
 {

@@ -3,7 +3,8 @@ using System.Threading.Tasks;
 
 namespace Kestry.Serialization;
 
-/// <summary>Converts objects to bytes and back. The format of the bytes depends only on the serializer, and not on the code that calls it.</summary>
+/// <summary>Converts objects to bytes and back.</summary>
+/// <remarks>The format of the bytes depends only on the serializer, and not on the code that calls it.</remarks>
 public interface ISerializer
 {
     T? FromBytes<T>(byte[] bytes);
@@ -25,7 +26,8 @@ public interface IAsyncSerializer
 /// <remarks>Not used by this app.</remarks>
 public static class ISerializerExtensions
 {
-    /// <summary>Writes the name of the object's type, followed by the object. Requires a serializer that leaves the stream open.</summary>
+    /// <summary>Writes the name of the object's type, followed by the object.</summary>
+    /// <remarks>Requires a serializer that leaves the stream open.</remarks>
     public static void WriteTypeless(this ISerializer self, Stream stream, object graph)
     {
         ArgumentNullException.ThrowIfNull(self);
@@ -38,8 +40,8 @@ public static class ISerializerExtensions
     }
 
     /// <summary>
-    /// Reads an object that was written by <see cref="WriteTypeless"/>. Null if no type name was written. Throws for unknown types: files must not be able to
-    /// create arbitrary objects.
+    /// Reads an object that was written by <see cref="WriteTypeless"/>. Null if no type name was written. Throws for
+    /// unknown types: files must not be able to create arbitrary objects.
     /// </summary>
     public static object? ReadTypeless(this ISerializer self, Stream stream)
     {

@@ -6,9 +6,12 @@ using System.Runtime.CompilerServices;
 namespace Kestry.Serialization;
 
 /// <summary>
-/// Converts types to names in serialized data, and back. Serialized data can only name simple types, <c>[Known]</c> types, and collections of them.
+/// Converts types to names in serialized data, and back. Serialized data can only name simple types, <c>[Known]</c>
+/// types, and collections of them.
 /// </summary>
-/// <remarks>The names of the types contain no assembly versions, so that files can still be read after an update.</remarks>
+/// <remarks>
+/// The names of the types contain no assembly versions, so that files can still be read after an update.
+/// </remarks>
 public static class RecordTypes
 {
     private static readonly ConcurrentDictionary<Assembly, ILookup<string?, Type>> s_typesByName = [];
@@ -28,31 +31,37 @@ public static class RecordTypes
         typeof(Color), typeof(Color32), typeof(CurveKey), typeof(ColorKey), typeof(AlphaKey), typeof(AssetReference)
     }.ToDictionary(type => type.FullName!);
 
-    /// <summary>Returns the full name of the type and the simple name of its assembly, separated by a comma and a space.</summary>
+    /// <summary>
+    /// Returns the full name of the type and the simple name of its assembly, separated by a comma and a space.
+    /// </summary>
     public static string NameOf(Type type) => $"{FullNameOf(type)}, {type.Assembly.GetName().Name}";
 
-    /// <summary>Returns the full name without the assembly. The names of generic arguments do contain their assemblies.</summary>
+    /// <summary>Returns the full name without the assembly.</summary>
+    /// <remarks>The names of generic arguments do contain their assemblies.</remarks>
     public static string FullNameOf(Type type) =>
         type.IsArray ? $"{FullNameOf(type.GetElementType()!)}[{new string(',', type.GetArrayRank() - 1)}]"
         : !type.IsGenericType ? type.FullName!
         : $"{type.GetGenericTypeDefinition().FullName}[{string.Join(",", type.GetGenericArguments().Select(argument => $"[{NameOf(argument)}]"))}]";
 
-    /// <summary>Returns the type under which an object is saved. This is usually its own type, but some collections are saved as lists.</summary>
+    /// <summary>Returns the type under which an object is saved.</summary>
+    /// <remarks>This is usually its own type, but some collections are saved as lists.</remarks>
     public static Type GetStoredType(Type type)
     {
         bool canBeResolved = !type.IsDefined(typeof(CompilerGeneratedAttribute), false) && (type.IsPublic || !IsSystem(type));
         if (canBeResolved) return type;
-        // Save compiler-generated collections, such as iterators, and internal collections of .NET as lists, because their type names could not be resolved
-        // when reading.
+        // Save compiler-generated collections, such as iterators, and internal collections of .NET as lists, because
+        // their type names could not be resolved when reading.
         var sequence = Array.Find(type.GetInterfaces(), static candidate => candidate.IsGenericType && candidate.GetGenericTypeDefinition() == typeof(IEnumerable<>));
         return sequence is null ? type : typeof(List<>).MakeGenericType(sequence.GetGenericArguments());
     }
 
     public static bool IsSystem(Type type) => type.IsArray || type.Namespace?.StartsWith("System", StringComparison.Ordinal) == true;
 
-    /// <summary>Returns the type with this name. Returns null if it is unknown, or if serialized data is not allowed to create it.</summary>
+    /// <summary>Returns the type with this name.</summary>
+    /// <remarks>Returns null if it is unknown, or if serialized data is not allowed to create it.</remarks>
     /// <param name="requested">
-    /// The type that the caller wants to read. Data may create this type, the types of its members, and all types derived from any of these.
+    /// The type that the caller wants to read. Data may create this type, the types of its members, and all types
+    /// derived from any of these.
     /// </param>
     public static Type? Find(string name, Type? requested = null)
     {
@@ -114,8 +123,8 @@ public static class RecordTypes
         : type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Concat(FieldsOf(type.BaseType));
 
     /// <summary>
-    /// Finds a type with this name that is derived from <paramref name="type"/>. Searches all known assemblies, because an app's records can be derived from
-    /// those of the framework.
+    /// Finds a type with this name that is derived from <paramref name="type"/>. Searches all known assemblies, because
+    /// an app's records can be derived from those of the framework.
     /// </summary>
     private static Type? FindDerived(Type type, string fullName) =>
         KnownTypes.Assemblies.Prepend(type.Assembly).SelectMany(assembly => TypesOf(assembly)[fullName]).FirstOrDefault(other => DerivesFrom(other, type));
@@ -128,6 +137,8 @@ public static class RecordTypes
         return false;
     }
 
-    /// <summary>Returns a generic type without its type arguments, because the names of the arguments are resolved separately.</summary>
+    /// <summary>
+    /// Returns a generic type without its type arguments, because the names of the arguments are resolved separately.
+    /// </summary>
     private static Type DefinitionOf(Type type) => type.IsGenericType ? type.GetGenericTypeDefinition() : type;
 }

@@ -8,7 +8,10 @@ using Newtonsoft.Json.Serialization;
 
 namespace Kestry.Serialization;
 
-/// <summary>Checks that an object survives saving: deserializes the data that was just written, and compares the result with the original.</summary>
+/// <summary>
+/// Checks that an object survives saving: deserializes the data that was just written, and compares the result with the
+/// original.
+/// </summary>
 /// <remarks>The check creates each object a second time, so constructors must not have side effects.</remarks>
 internal sealed class RoundTripCheck
 {
@@ -17,7 +20,8 @@ internal sealed class RoundTripCheck
 
     private static readonly ConcurrentDictionary<Type, FieldInfo[]> s_fields = [];
 
-    /// <summary>Objects that were already compared, with their deserialized copies. If data was lost, Loss describes the difference.</summary>
+    /// <summary>Objects that were already compared, with their deserialized copies.</summary>
+    /// <remarks>If data was lost, Loss describes the difference.</remarks>
     private readonly Dictionary<object, (object Read, string? Loss)> _compared = new(ReferenceEqualityComparer.Instance);
 
     /// <summary>Throws if data would be lost, so that the loss is noticed now, and not at the next launch.</summary>
@@ -28,7 +32,10 @@ internal sealed class RoundTripCheck
     }
 
     /// <summary>Deserializes an object that was just serialized, and throws if this fails.</summary>
-    /// <remarks>Unlike <see cref="Check"/>, does not compare the result with the original: types with their own formatter can omit data on purpose.</remarks>
+    /// <remarks>
+    /// Unlike <see cref="Check"/>, does not compare the result with the original: types with their own formatter can
+    /// omit data on purpose.
+    /// </remarks>
     /// <inheritdoc cref="Check"/>
     public static object? Read(object? saved, Func<object?> read)
     {
@@ -42,7 +49,8 @@ internal sealed class RoundTripCheck
         }
     }
 
-    /// <summary>Returns the path to the first member that differs, with a description of the difference. Null if there is none.</summary>
+    /// <summary>Returns the path to the first member that differs, with a description of the difference.</summary>
+    /// <remarks>Null if there is none.</remarks>
     private string? FindLoss(object? saved, object? read)
     {
         if (saved == read || saved is null && read is IEnumerable elements && !elements.Cast<object?>().Any()) return null;            // an empty collection is accepted in place of null
@@ -80,12 +88,15 @@ internal sealed class RoundTripCheck
     };
 
     /// <summary>
-    /// Compares in UTC, because saving can change a local time: if it is in the hour that daylight saving time skips, it becomes one hour later.
+    /// Compares in UTC, because saving can change a local time: if it is in the hour that daylight saving time skips,
+    /// it becomes one hour later.
     /// </summary>
     private static bool IsEqual(DateTime saved, DateTime read) => saved.Kind == read.Kind && saved.ToUniversalTime() == read.ToUniversalTime();
 
     /// <summary>Returns the string as it is restored from a file, which can differ from the original.</summary>
-    /// <remarks>If the string was truncated within a surrogate pair, the remaining half is replaced when the string is saved.</remarks>
+    /// <remarks>
+    /// If the string was truncated within a surrogate pair, the remaining half is replaced when the string is saved.
+    /// </remarks>
     private static string ToUtf8AndBack(string text) => Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text));
 
     // ---- Records ----
@@ -96,7 +107,8 @@ internal sealed class RoundTripCheck
         var members = RecordContracts.Instance.MembersOf(saved.GetType());
         foreach (var member in members)
             if (FindLoss(ValueOf(member, saved), ValueOf(member, read)) is { } loss) return $".{member.UnderlyingName}{loss}";
-        // No serialized member has changed. Differences in other fields, such as cached results, don't matter. Without serialized members, nothing was saved.
+        // No serialized member has changed. Differences in other fields, such as cached results, don't matter. Without
+        // serialized members, nothing was saved.
         return members.Count > 0 ? null : " would lose all of its data";
     }
 
@@ -104,7 +116,10 @@ internal sealed class RoundTripCheck
     private static FieldInfo[] FieldsOf(Type type) =>
         s_fields.GetOrAdd(type, static type => [.. RecordTypes.FieldsOf(type).Where(static field => !field.FieldType.IsSubclassOf(typeof(Delegate)))]);
 
-    /// <summary>Returns the value of a member. Returns null if its getter throws, for example because it computes the maximum of an empty list.</summary>
+    /// <summary>
+    /// Returns the value of a member. Returns null if its getter throws, for example because it computes the maximum of
+    /// an empty list.
+    /// </summary>
     private static object? ValueOf(JsonProperty member, object record)
     {
         try
@@ -144,7 +159,8 @@ internal sealed class RoundTripCheck
         int index = 0;
         foreach (DictionaryEntry entry in saved)
         {
-            // Some keys are compared by reference, so the restored key is not equal to the original. In this case, use the key at the same position.
+            // Some keys are compared by reference, so the restored key is not equal to the original. In this case, use
+            // the key at the same position.
             var key = read.Contains(entry.Key) ? entry.Key : keys[index];
             if ((FindLoss(entry.Key, key) ?? FindLoss(entry.Value, read[key])) is { } loss) return $"[{entry.Key}]{loss}";
             index++;

@@ -20,7 +20,8 @@ public sealed class KUISettingsButton : KUIButton
         Released += OnReleased;
     }
 
-    /// <summary>Disables the button while the view with other apps is open. <see cref="OnMoreAppsClosed"/> enables it again.</summary>
+    /// <summary>Disables the button while the view with other apps is open.</summary>
+    /// <remarks><see cref="OnMoreAppsClosed"/> enables it again.</remarks>
     public void OnMoreAppsTapped() => _isMoreAppsClosed = false;
     public void OnMoreAppsClosed() => _isMoreAppsClosed = true;
 
@@ -31,7 +32,8 @@ public sealed class KUISettingsButton : KUIButton
 }
 
 /// <summary>
-/// A button that is placed in the scene instead of on a canvas. Opens the settings, with an age gate before them if the configuration requires one.
+/// A button that is placed in the scene instead of on a canvas. Opens the settings, with an age gate before them if the
+/// configuration requires one.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class InfoMenuButton : UIButton

@@ -3,13 +3,16 @@ using Kestry.UI;
 namespace Kestry.Settings;
 
 /// <summary>
-/// Lets arrow keys move from one group of controls to the next. The targets of the arrow keys are updated whenever an expandable part opens or closes.
+/// Lets arrow keys move from one group of controls to the next. The targets of the arrow keys are updated whenever an
+/// expandable part opens or closes.
 /// </summary>
 public sealed class KestrySettingsNavigationLayout : NavigationLayout
 {
     /// <summary>From top to bottom.</summary>
     [Authored] private List<NavigationGroup?> _navigationGroups = [];
-    /// <summary>The targets of the left and right arrow keys for all controls that have no targets of their own.</summary>
+    /// <summary>
+    /// The targets of the left and right arrow keys for all controls that have no targets of their own.
+    /// </summary>
     [Authored] private Selectable? _leftSelectable = null, _rightSelectable = null;
 
     private readonly List<NavigationGroup> _activeGroups = [];

@@ -8,7 +8,8 @@ namespace Kestry.Settings;
 /// <summary>The web pages that the settings link to.</summary>
 public enum SettingsUrlType { None, Kestry, Facebook, MoreApps, MoreFaq, PrivacyPolicy, UserAgreement, Youtube }
 
-/// <summary>Implemented by parts of the settings view. They receive the configuration when the view opens, and whenever the configuration changes.</summary>
+/// <summary>Implemented by parts of the settings view.</summary>
+/// <remarks>They receive the configuration when the view opens, and whenever the configuration changes.</remarks>
 public interface ISettingsConfigurable : IConfigurable<SettingsConfiguration>;
 
 /// <summary>Configures which rows the settings have, the web pages they link to, and the longer texts.</summary>
@@ -38,7 +39,8 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         CustomDisabledSectionIds.Clear();
     };
 
-    /// <summary>Called when a parent resets the game in the settings view. If null, the settings view has no row for this.</summary>
+    /// <summary>Called when a parent resets the game in the settings view.</summary>
+    /// <remarks>If null, the settings view has no row for this.</remarks>
     public static ResetHandler? ResetHandler { get; set; }
     /// <summary>IDs of rows that the app hides, in addition to those that remote configuration hides.</summary>
     public static HashSet<string> CustomDisabledSectionIds { get; } = [];
@@ -47,12 +49,16 @@ public sealed class SettingsConfiguration : FilterableConfiguration
 
     /// <summary>Whether the player has to pass an age gate to open the settings.</summary>
     public bool ShouldUseAgeGate { get; private set; } = true;
-    /// <summary>Whether each <see cref="ESRBTag"/> is visible. The logo that can be tapped has its own setting in <see cref="ESRBLogo"/>.</summary>
+    /// <summary>Whether each <see cref="ESRBTag"/> is visible.</summary>
+    /// <remarks>The logo that can be tapped has its own setting in <see cref="ESRBLogo"/>.</remarks>
     public bool ShowESRB { get; private set; } = true;
     public ExternalLogo ESRBLogo { get; private set; } = new();
-    /// <summary>The <see cref="Flow.FlowManager"/> action that the button in the header triggers to close the settings.</summary>
+    /// <summary>
+    /// The <see cref="Flow.FlowManager"/> action that the button in the header triggers to close the settings.
+    /// </summary>
     public string HomeButtonFlowAction { get => _homeButtonFlowAction; set => _homeButtonFlowAction = value; }
-    /// <summary>Templates for additional rows. Each is named "Row" and its index with two digits, such as "Row03".</summary>
+    /// <summary>Templates for additional rows.</summary>
+    /// <remarks>Each is named "Row" and its index with two digits, such as "Row03".</remarks>
     public IReadOnlyList<SceneObject?> CustomButtons => _customButtons;
     public string MusicEnabledKey => _musicEnabledKey;
     public string SoundEffectsEnabledKey => _soundEffectsEnabledKey;
@@ -61,7 +67,10 @@ public sealed class SettingsConfiguration : FilterableConfiguration
 
     public bool IsSectionEnabled(string? id) => string.IsNullOrEmpty(id) || !_disabledSections.Contains(id) && !CustomDisabledSectionIds.Contains(id);
 
-    /// <summary>Logs a warning for each ID in "DisabledSections" that belongs to no row of the settings view, because it is probably misspelt.</summary>
+    /// <summary>
+    /// Logs a warning for each ID in "DisabledSections" that belongs to no row of the settings view, because it is
+    /// probably misspelt.
+    /// </summary>
     internal void WarnAboutUnknownSections(IEnumerable<string> known) => Spelling.WarnAboutUnread($"document \"{Key}\": DisabledSections", _disabledSections, known.ToHashSet());
 
     public string GetUrl(SettingsUrlType type) => type switch
@@ -87,7 +96,9 @@ public sealed class SettingsConfiguration : FilterableConfiguration
     public string GetUserAgreement() => _userAgreement?.Text ?? "";
     public string GetHelpAndFaqTitle() => _helpAndFaq?.Title ?? "";
 
-    /// <summary>Returns the text, followed by a line with the address of the web page for further questions, if there is one.</summary>
+    /// <summary>
+    /// Returns the text, followed by a line with the address of the web page for further questions, if there is one.
+    /// </summary>
     public string GetHelpAndFaq() => _helpAndFaq?.Text is { } text ? GetMoreFaqUrl() is { Length: > 0 } url ? $"{text.TrimEnd('\n')}\n{url}" : text : "";
 
     // ---- Loading ----

@@ -11,7 +11,9 @@ using Kestry.WebViews;
 
 namespace Kestry.Settings;
 
-/// <summary>Loads the remote configuration of the settings view, and applies the player's preferences, such as the volume.</summary>
+/// <summary>
+/// Loads the remote configuration of the settings view, and applies the player's preferences, such as the volume.
+/// </summary>
 public sealed class SettingsInitializer : ModuleInitializer
 {
     private const string ConfigurationPath = "DynamicConfigs/Settings";
@@ -38,7 +40,8 @@ public sealed class SettingsInitializer : ModuleInitializer
         if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += UserPreferences.Load;
         if (!AudioManager.IsInstanceNull)
         {
-            // Set these properties after UserPreferences.Load. It calls MuteMusic and MuteSFX, which do nothing if the properties already have the new values.
+            // Set these properties after UserPreferences.Load. It calls MuteMusic and MuteSFX, which do nothing if the
+            // properties already have the new values.
             AudioManager.Instance.IsMusicMuted = !UserPreferences.MusicEnabled;
             AudioManager.Instance.IsSFXMuted = !UserPreferences.SoundEffectsEnabled;
             AudioManager.Instance.IsVOEnabled = UserPreferences.VoiceoversEnabled;

@@ -3,7 +3,8 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>The settings of the game, which are meant for the player's parents. While they are open, only the camera of the GUI is enabled.</summary>
+/// <summary>The settings of the game, which are meant for the player's parents.</summary>
+/// <remarks>While they are open, only the camera of the GUI is enabled.</remarks>
 public sealed class SettingsView : KUIView
 {
     /// <summary>The parent of the rows.</summary>
@@ -91,7 +92,8 @@ public sealed class SettingsView : KUIView
     }
 
     /// <summary>
-    /// Moves a row to the index in its name, such as "Row03Reset", and renumbers those after it. Rows without an index are inserted before the last row.
+    /// Moves a row to the index in its name, such as "Row03Reset", and renumbers those after it. Rows without an index
+    /// are inserted before the last row.
     /// </summary>
     private void Place(SceneObject row)
     {

@@ -3,7 +3,9 @@ using Kestry.Flow;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>Lets developers test the delivery of asset bundles: each button loads a sample from a bundle, or removes it again.</summary>
+/// <summary>
+/// Lets developers test the delivery of asset bundles: each button loads a sample from a bundle, or removes it again.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class SampleView : View
 {
@@ -24,7 +26,9 @@ public sealed class SampleView : View
         _samples.Clear();
     }
 
-    /// <param name="sample">"Capsule", "Cylinder" or "Sphere". The buttons that call this method pass one of these names.</param>
+    /// <param name="sample">
+    /// "Capsule", "Cylinder" or "Sphere". The buttons that call this method pass one of these names.
+    /// </param>
     public void ToggleSample(string sample)
     {
         if (_samples.TryGetValue(sample, out var instance))

@@ -14,8 +14,8 @@ public sealed class SavingSettings : ModuleSettings
 }
 
 /// <summary>
-/// Creates the saving service with its two storages: one for the values whose keys are listed in <see cref="SavingSettings.SecureKeys"/>, and one for all other
-/// values.
+/// Creates the saving service with its two storages: one for the values whose keys are listed in
+/// <see cref="SavingSettings.SecureKeys"/>, and one for all other values.
 /// </summary>
 public sealed class SavingInitializer : ModuleInitializer<SavingSettings>
 {
@@ -42,8 +42,8 @@ public sealed class SavingInitializer : ModuleInitializer<SavingSettings>
     }
 
     /// <summary>
-    /// If the remote configuration enables snapshots, replaces the saving service with one that also keeps snapshots of all saved data. The new service uses
-    /// the same storages.
+    /// If the remote configuration enables snapshots, replaces the saving service with one that also keeps snapshots of
+    /// all saved data. The new service uses the same storages.
     /// </summary>
     public static void OnConfigurationsInitialized()
     {

@@ -11,7 +11,8 @@ using Kestry.Utilities;
 namespace Kestry;
 
 /// <summary>
-/// Registers the framework's startup code, which runs before and after the objects of the first scene wake. Must be called before that scene is loaded.
+/// Registers the framework's startup code, which runs before and after the objects of the first scene wake. Must be
+/// called before that scene is loaded.
 /// </summary>
 public static class StartHooks
 {

@@ -17,7 +17,9 @@ namespace Kestry;
 /// <summary>Registers the formatters for the framework's own save data.</summary>
 public static class StoredRecords
 {
-    /// <summary>Must be called before anything is serialized, because the formatter of each type is looked up only once.</summary>
+    /// <summary>
+    /// Must be called before anything is serialized, because the formatter of each type is looked up only once.
+    /// </summary>
     public static void Register()
     {
         AotResolverGetFormatterHelper.Register<ProxyEntry, ProxyEntryFormatter3493849639>();

@@ -4,7 +4,8 @@ namespace Kestry.TouchInput;
 public readonly record struct TouchEvent(int FingerId, Vector2 Position, Vector2 DeltaPosition, float DeltaTime, int TapCount, TouchPhase Phase);
 
 /// <summary>
-/// A touchable object under a touch. If there are several, a new touch is offered to them one by one, in the order in which this struct sorts them.
+/// A touchable object under a touch. If there are several, a new touch is offered to them one by one, in the order in
+/// which this struct sorts them.
 /// </summary>
 public struct TouchHit(Transform colliderTransform, float distance, int fingerId, TouchPriority priority, Camera? camera = null) : IComparable<TouchHit>
 {
@@ -18,7 +19,8 @@ public struct TouchHit(Transform colliderTransform, float distance, int fingerId
     /// <summary>Sorts by priority, then by camera. Hits of the same camera are sorted by distance.</summary>
     public readonly int CompareTo(TouchHit other) =>
         TouchPriority != other.TouchPriority ? TouchPriority.CompareTo(other.TouchPriority)
-        // A hit of the camera that is drawn on top comes first, because the distances of different cameras can't be compared.
+        // A hit of the camera that is drawn on top comes first, because the distances of different cameras can't be
+        // compared.
         : Camera != other.Camera ? Camera.IsOver(other.Camera, Camera) ? 1 : -1
         : Distance.CompareTo(other.Distance);
 

@@ -12,34 +12,50 @@ public interface ITouchHandler
     SceneObject? Owner { get; }
 }
 
-/// <summary>How an object handles touches: its priority, which touches it accepts, and those that it has claimed.</summary>
+/// <summary>
+/// How an object handles touches: its priority, which touches it accepts, and those that it has claimed.
+/// </summary>
 [Known]
 public sealed class TouchHandler
 {
     public const TouchPriority DefaultPriority = TouchPriority.Lowest;
     public const TouchPriority HighestPriority = TouchPriority.Critical;
 
-    /// <summary>Usual <see cref="TapTimeout"/>: the maximum duration of a tap, in seconds. Small children tap slowly.</summary>
+    /// <summary>Usual <see cref="TapTimeout"/>: the maximum duration of a tap, in seconds.</summary>
+    /// <remarks>Small children tap slowly.</remarks>
     public const float DefaultTapTimeout = 0.35f;
 
-    /// <summary>If true, a touch that this handler has claimed is not offered to other handlers, such as those of objects behind it.</summary>
+    /// <summary>
+    /// If true, a touch that this handler has claimed is not offered to other handlers, such as those of objects behind
+    /// it.
+    /// </summary>
     [Authored] public bool SwallowsTouches { get; set; }
     [Authored] public bool IsEnabled { get; set; } = true;
-    /// <summary>Whether the handler accepts a touch while there are others on the screen. See also <see cref="TouchManager.HasSeveralPlayers"/>.</summary>
+    /// <summary>Whether the handler accepts a touch while there are others on the screen.</summary>
+    /// <remarks>See also <see cref="TouchManager.HasSeveralPlayers"/>.</remarks>
     [Authored] public bool HandleMultipleTouch { get; set; }
-    /// <summary>Whether a new touch cancels those that the handler has claimed before. Requires <see cref="HandleMultipleTouch"/>.</summary>
+    /// <summary>Whether a new touch cancels those that the handler has claimed before.</summary>
+    /// <remarks>Requires <see cref="HandleMultipleTouch"/>.</remarks>
     [Authored] public bool ShouldCancelPreviousTouches { get; set; }
     [Authored] public TouchPriority Priority { get; set; } = DefaultPriority;
-    /// <summary>Maximum duration of a tap in seconds, for objects that can only be tapped. If null, the handler keeps each touch until it ends.</summary>
+    /// <summary>
+    /// Maximum duration of a tap in seconds, for objects that can only be tapped. If null, the handler keeps each touch
+    /// until it ends.
+    /// </summary>
     /// <remarks>
-    /// If a touch lasts longer than this or moves too far, this handler loses it. The touch is then offered to handlers of low priority, such as that of the
-    /// ground, as if it had just begun. Ignored if <see cref="IsWalkTarget"/> is true.
+    /// If a touch lasts longer than this or moves too far, this handler loses it. The touch is then offered to handlers
+    /// of low priority, such as that of the ground, as if it had just begun. Ignored if <see cref="IsWalkTarget"/> is
+    /// true.
     /// </remarks>
     [Authored] public float? TapTimeout { get; set; }
-    /// <summary>True for an object that small children rub, such as a picture that they colour. Requires <see cref="TapTimeout"/>.</summary>
+    /// <summary>
+    /// True for an object that small children rub, such as a picture that they colour. Requires
+    /// <see cref="TapTimeout"/>.
+    /// </summary>
     /// <remarks>
-    /// The handler then keeps a touch that has moved over the object, even if the finger pauses there. It loses the touch when the finger has been beside the
-    /// object for <see cref="TapTimeout"/>. A touch that only rests on the object is still limited by <see cref="TapTimeout"/>.
+    /// The handler then keeps a touch that has moved over the object, even if the finger pauses there. It loses the
+    /// touch when the finger has been beside the object for <see cref="TapTimeout"/>. A touch that only rests on the
+    /// object is still limited by <see cref="TapTimeout"/>.
     /// </remarks>
     [Authored] public bool CanBeRubbed { get; set; }
     /// <summary>True for a character that the player strokes. Requires <see cref="TapTimeout"/>.</summary>
@@ -47,25 +63,33 @@ public sealed class TouchHandler
     [Authored] public bool IsStrokable { get; set; }
     /// <summary>True if a tap on this object sends a character to it.</summary>
     /// <remarks>
-    /// The camera follows the character, so a walk target can slide away from under the finger. A touch that ends beside it therefore still counts as a tap,
-    /// unless it was long and the finger has moved.
+    /// The camera follows the character, so a walk target can slide away from under the finger. A touch that ends
+    /// beside it therefore still counts as a tap, unless it was long and the finger has moved.
     /// </remarks>
     [Authored] public bool IsWalkTarget { get; set; }
     public ITouchHandler? Delegate { get; set; }
     /// <summary>Null to use the camera whose ray hit the object.</summary>
     public Camera? AssignedCamera { get; set; }
     /// <summary>
-    /// The camera that converts positions between the screen and the scene. Another camera would give wrong positions, because each has its own scale.
+    /// The camera that converts positions between the screen and the scene. Another camera would give wrong positions,
+    /// because each has its own scale.
     /// </summary>
-    /// <remarks>If <see cref="AssignedCamera"/> is null, this is the camera whose ray hit the object last, or the main camera before the first touch.</remarks>
+    /// <remarks>
+    /// If <see cref="AssignedCamera"/> is null, this is the camera whose ray hit the object last, or the main camera
+    /// before the first touch.
+    /// </remarks>
     public Camera? EventCamera { get => AssignedCamera != null ? AssignedCamera : field != null ? field : Camera.Main; internal set; }
 
-    /// <summary>The touches that the handler has claimed, by ID. Each value is the state of the touch when it began or, if it rubs the object, when it was last there.</summary>
+    /// <summary>
+    /// The touches that the handler has claimed, by ID. Each value is the state of the touch when it began or, if it
+    /// rubs the object, when it was last there.
+    /// </summary>
     public Dictionary<int, TouchEvent> ClaimedTouches { get; } = [];
 
     public SceneObject? Owner => Delegate?.Owner;
 
-    /// <summary>Projects a touch onto the vertical plane that contains the owner. Null if the camera doesn't see the plane at this point.</summary>
+    /// <summary>Projects a touch onto the vertical plane that contains the owner.</summary>
+    /// <remarks>Null if the camera doesn't see the plane at this point.</remarks>
     public Vector3? PointUnder(TouchEvent touch) => Owner is { } owner ? EventCamera?.PointOnPlane(touch.Position, owner.Transform.Position.Z) : null;
 
     public bool TouchBegan(TouchEvent touch)
@@ -86,7 +110,8 @@ public sealed class TouchHandler
     public override string ToString() =>
         $"[TouchHandler: priority={Priority}, owner={(Owner is { } owner && owner != null ? owner.Name : "NULL")}, depth={(Owner is { } target && target != null ? target.Transform.Position.Z : float.NaN)}]";
 
-    /// <summary>Returns whether a new touch counts as the only one on the screen. Ignores touches that end in this frame.</summary>
+    /// <summary>Returns whether a new touch counts as the only one on the screen.</summary>
+    /// <remarks>Ignores touches that end in this frame.</remarks>
     private static bool IsFirst(int touchId)
     {
         if (Input.TouchCount < 2) return true;
@@ -95,7 +120,8 @@ public sealed class TouchHandler
         {
             var other = Input.GetTouch(i);
             if (other.Id == touchId) isPassed = true;
-            // Several touches can begin in the same frame, for example if a whole hand touches the screen. Only the first of them is accepted.
+            // Several touches can begin in the same frame, for example if a whole hand touches the screen. Only the
+            // first of them is accepted.
             else if (other.Phase is TouchPhase.Moved or TouchPhase.Stationary || other.Phase == TouchPhase.Began && !isPassed) return false;
         }
         return true;

@@ -5,13 +5,15 @@ namespace Kestry.TouchInput;
 
 /// <summary>Dispatches touches to scene objects with a collider. The mouse counts as a touch.</summary>
 /// <remarks>
-/// Offers each new touch to the objects under it, by priority and distance. An object that claims the touch also receives its moves and its end.
+/// Offers each new touch to the objects under it, by priority and distance. An object that claims the touch also
+/// receives its moves and its end.
 /// </remarks>
 [UnscaledTime]
 public sealed class TouchManager : SingletonComponent<TouchManager>
 {
     public const string TracewellTag = "KESTRY_TOUCH_INPUT";
-    /// <summary>How far a finger may move during a tap, as a fraction of the screen's height. Small children don't hold a finger still.</summary>
+    /// <summary>How far a finger may move during a tap, as a fraction of the screen's height.</summary>
+    /// <remarks>Small children don't hold a finger still.</remarks>
     public const float MaxTapDrift = 0.04f;
 
     private const float StillDistanceSquared = 1e-10f;
@@ -46,7 +48,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public int MaxTouchesCount { get; set; } = 5;
 
     /// <summary>
-    /// Whether several children can play at the same time. By default, a handler for a single touch ignores touches that begin during another one.
+    /// Whether several children can play at the same time. By default, a handler for a single touch ignores touches
+    /// that begin during another one.
     /// </summary>
     public bool HasSeveralPlayers { get; set; }
 
@@ -54,8 +57,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public bool IsUsingRemoteDevice => false;
 
     /// <summary>
-    /// While false, touches are ignored and no events are raised. Setting it to false cancels the current touches. Also false between <see cref="Block"/> and
-    /// <see cref="Unblock"/>.
+    /// While false, touches are ignored and no events are raised. Setting it to false cancels the current touches. Also
+    /// false between <see cref="Block"/> and <see cref="Unblock"/>.
     /// </summary>
     public bool IsHandlingTouches
     {
@@ -104,7 +107,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         _activeTouchHandlersToRemove.Remove(touchHandler);   // a handler that is removed and added again within a frame keeps its touches
     }
 
-    /// <summary>Unregisters a handler. Until the end of the frame it still receives the events of touches that it has claimed.</summary>
+    /// <summary>Unregisters a handler.</summary>
+    /// <remarks>Until the end of the frame it still receives the events of touches that it has claimed.</remarks>
     public void RemoveTouchHandler(TouchHandler touchHandler)
     {
         _allowedTouchHandlers.Remove(touchHandler);          // the allow list can also contain handlers that aren't registered
@@ -127,7 +131,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public void RemoveCamera(Camera camera) => _cameras.Remove(camera);
     public bool HasCamera(Camera camera) => _cameras.Contains(camera);
 
-    /// <summary>Adds a handler to the allow list. While that list is not empty, only the handlers in it are offered new touches.</summary>
+    /// <summary>Adds a handler to the allow list.</summary>
+    /// <remarks>While that list is not empty, only the handlers in it are offered new touches.</remarks>
     public void AddToAllowableTouches(TouchHandler touchHandler)
     {
         if (!_allowedTouchHandlers.Contains(touchHandler)) _allowedTouchHandlers.Add(touchHandler);
@@ -146,8 +151,13 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         _isHandlingTouches = isHandlingTouches;
     }
 
-    /// <summary>Cancels all touches and ignores new ones until <see cref="Unblock"/> is called with the same object.</summary>
-    /// <remarks>If several objects have called this method, touches are ignored until all of them have called <see cref="Unblock"/>.</remarks>
+    /// <summary>
+    /// Cancels all touches and ignores new ones until <see cref="Unblock"/> is called with the same object.
+    /// </summary>
+    /// <remarks>
+    /// If several objects have called this method, touches are ignored until all of them have called
+    /// <see cref="Unblock"/>.
+    /// </remarks>
     public void Block(object blocker)
     {
         CancelTouchesAndMouse();
@@ -169,18 +179,24 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>
-    /// Returns the objects that were under a touch when it began or last moved, sorted by priority and distance. Throws if there has never been a touch with
-    /// this ID.
+    /// Returns the objects that were under a touch when it began or last moved, sorted by priority and distance. Throws
+    /// if there has never been a touch with this ID.
     /// </summary>
     public List<TouchHit> GetRaycastHitsList(int fingerId) => _previousTouchHits[fingerId];
 
-    /// <summary>Like <see cref="GetRaycastHitsList"/>, but returns false if there has never been a touch with this ID.</summary>
+    /// <summary>
+    /// Like <see cref="GetRaycastHitsList"/>, but returns false if there has never been a touch with this ID.
+    /// </summary>
     public bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
 
-    /// <summary>Returns the object to which a new touch at this screen position would be offered first, or null.</summary>
+    /// <summary>
+    /// Returns the object to which a new touch at this screen position would be offered first, or null.
+    /// </summary>
     public SceneObject? FindFirst(Vector2 position) => FindUncoveredHits(QueryAt(position), out _) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
-    /// <summary>Returns whether a touchable object is at this screen position, even if another object covers it.</summary>
+    /// <summary>
+    /// Returns whether a touchable object is at this screen position, even if another object covers it.
+    /// </summary>
     public bool IsAt(Vector2 position, SceneObject? target) => FindHits(QueryAt(position)).Exists(hit => hit.ColliderTransform.Object == target);
 
     private static TouchEvent QueryAt(Vector2 position) => new(QueryId, position, default, 0, 0, TouchPhase.Began);
@@ -190,7 +206,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         if (!IsHandlingTouches || FindFirst(position) is not { } first) return null;
         if (_sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent || first.Get<Collider2D>() is not null) return first;
-        // If the front object is neither a button nor 2D, a tap sends the character to the first walk target under the finger, even one behind that object.
+        // If the front object is neither a button nor 2D, a tap sends the character to the first walk target under the
+        // finger, even one behind that object.
         foreach (var hit in _previousTouchHits[QueryId])
             if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].IsWalkTarget) return hit.ColliderTransform.Object;
         return null;
@@ -222,9 +239,12 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>
-    /// Returns the phase of the touch that the mouse simulates. A press is always followed by an end, even if the click was shorter than a frame.
+    /// Returns the phase of the touch that the mouse simulates. A press is always followed by an end, even if the click
+    /// was shorter than a frame.
     /// </summary>
-    /// <remarks>While the button is up, the phase is <see cref="TouchPhase.Canceled"/>, which reaches no handler.</remarks>
+    /// <remarks>
+    /// While the button is up, the phase is <see cref="TouchPhase.Canceled"/>, which reaches no handler.
+    /// </remarks>
     private TouchPhase UpdateMousePhase(Vector2 position)
     {
         if (Input.MousePressed(_defaultMouseId))
@@ -300,7 +320,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (!Accepts(handler, touch)) continue;
             if (!IsHandlingTouches || !handler.IsEnabled)
             {
-                // A callback in Accepts has disabled touches or this handler. Cancel the touch, because the handler would never be notified of its end.
+                // A callback in Accepts has disabled touches or this handler. Cancel the touch, because the handler
+                // would never be notified of its end.
                 handler.TouchCanceled(touch with { Phase = TouchPhase.Canceled });
                 return;
             }
@@ -317,7 +338,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>
-    /// If a touch has lasted too long or moved too far for a tap, cancels it for handlers that only accept taps, and offers it to those of low priority.
+    /// If a touch has lasted too long or moved too far for a tap, cancels it for handlers that only accept taps, and
+    /// offers it to those of low priority.
     /// </summary>
     private void ReofferIfNotTap(TouchEvent touch)
     {
@@ -339,7 +361,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (isReleased && IsHandlingTouches) Offer(touch with { Phase = TouchPhase.Began }, TouchPriority.Low);
     }
 
-    /// <summary>Measures the distance and duration of a touch from now on, because the finger is rubbing the object.</summary>
+    /// <summary>
+    /// Measures the distance and duration of a touch from now on, because the finger is rubbing the object.
+    /// </summary>
     private void RestartTap(TouchHandler handler, TouchEvent touch)
     {
         handler.ClaimedTouches[touch.FingerId] = touch with { Phase = TouchPhase.Moved };
@@ -347,7 +371,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         Input.AllowSkips(touch.FingerId);
     }
 
-    /// <summary>Returns whether a handler accepts a touch. If it throws, the touch is cancelled, so that the handler can undo what it has begun.</summary>
+    /// <summary>Returns whether a handler accepts a touch.</summary>
+    /// <remarks>If it throws, the touch is cancelled, so that the handler can undo what it has begun.</remarks>
     private static bool Accepts(TouchHandler handler, TouchEvent touch)
     {
         using var clock = new Clock.Scope(handler.Owner);
@@ -385,7 +410,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private void EndClaim(int index, TouchEvent touch)
     {
         var handler = _activeTouchHandlers[index];
-        // Remove the claim first. If the handler calls CancelAllTouches, it would otherwise be notified twice of the end of this touch.
+        // Remove the claim first. If the handler calls CancelAllTouches, it would otherwise be notified twice of the
+        // end of this touch.
         handler.ClaimedTouches.Remove(touch.FingerId);
         if (handler.ClaimedTouches.Count == 0) _activeTouchHandlers.RemoveAt(index);
         Notify(handler, touch);
@@ -409,7 +435,10 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     // ---- Hit testing ----
 
     /// <summary>Warns about new handlers whose objects have no collider.</summary>
-    /// <remarks>Called one frame after the registration, because an object that registers in <c>OnWake</c> may get its collider right after that.</remarks>
+    /// <remarks>
+    /// Called one frame after the registration, because an object that registers in <c>OnWake</c> may get its collider
+    /// right after that.
+    /// </remarks>
     private void WarnAboutMissingColliders()
     {
         foreach (var handler in _newTouchHandlers)
@@ -417,7 +446,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         _newTouchHandlers.Clear();
     }
 
-    /// <summary>Returns the objects under a touch, sorted by priority and distance. Each touch ID has one list, which is reused.</summary>
+    /// <summary>Returns the objects under a touch, sorted by priority and distance.</summary>
+    /// <remarks>Each touch ID has one list, which is reused.</remarks>
     private List<TouchHit> FindHits(TouchEvent touch)
     {
         if (!_previousTouchHits.TryGetValue(touch.FingerId, out var found)) _previousTouchHits[touch.FingerId] = found = [];
@@ -437,7 +467,10 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         return found;
     }
 
-    /// <summary>Warns if the touchable objects under a touch can't react, because the main camera, which shows them, isn't registered.</summary>
+    /// <summary>
+    /// Warns if the touchable objects under a touch can't react, because the main camera, which shows them, isn't
+    /// registered.
+    /// </summary>
     private void WarnAboutUnregisteredCamera(TouchEvent touch)
     {
         if (Camera.Main is not { Target: null } main || _cameras.Contains(main)) return;
@@ -447,7 +480,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>Returns the objects under a new touch, except those that the UI covers.</summary>
-    /// <remarks>Not used for moves, because a touch that has started on an object in the scene may slide under the UI.</remarks>
+    /// <remarks>
+    /// Not used for moves, because a touch that has started on an object in the scene may slide under the UI.
+    /// </remarks>
     /// <param name="topUI">The topmost UI element under the touch, or null.</param>
     private List<TouchHit> FindUncoveredHits(TouchEvent touch, out SceneObject? topUI)
     {
@@ -459,7 +494,10 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         return found;
     }
 
-    /// <param name="camera">The camera that casts the ray. If its <see cref="KeepInSight"/> cuts a hole into an object, touches pass through that hole.</param>
+    /// <param name="camera">
+    /// The camera that casts the ray. If its <see cref="KeepInSight"/> cuts a hole into an object, touches pass through
+    /// that hole.
+    /// </param>
     private void AddHits3D(List<TouchHit> found, int touchId, Ray ray, int mask, Camera? camera)
     {
         var sight = camera?.Get<KeepInSight>();
@@ -481,7 +519,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
                 found.Add(new(collider.Transform, collider.Transform.Position.Z - camera.Transform.Position.Z, touchId, handler.Priority, camera));
     }
 
-    /// <summary>Returns the ray of a camera that draws into a texture. The texture is expected to fill the screen.</summary>
+    /// <summary>Returns the ray of a camera that draws into a texture.</summary>
+    /// <remarks>The texture is expected to fill the screen.</remarks>
     private static Ray GetRenderTargetRay(Camera camera, Vector2 position)
     {
         var screenSize = Display.Main.RenderingSize;

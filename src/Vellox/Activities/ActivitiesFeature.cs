@@ -17,7 +17,10 @@ public sealed class ActivitiesFeature : Feature
     }
 
     /// <summary>Prevents earned gifts from opening while a mission is running.</summary>
-    /// <remarks>Gifts also stay closed if the player leaves the stage during a mission, so that none opens while the stage changes.</remarks>
+    /// <remarks>
+    /// Gifts also stay closed if the player leaves the stage during a mission, so that none opens while the stage
+    /// changes.
+    /// </remarks>
     private static void HoldBackGiftsDuringMissions(AdventureStage stage)
     {
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;

@@ -8,7 +8,8 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>
-/// Rewards the player for a mission with a ring of shimmer around the player character. If the mission is repeated, the same instance is used again.
+/// Rewards the player for a mission with a ring of shimmer around the player character. If the mission is repeated, the
+/// same instance is used again.
 /// </summary>
 /// <remarks>Each shimmer that the player collects counts as one point towards the next gift.</remarks>
 public abstract class ActivityPayoff : IDisposable
@@ -22,7 +23,8 @@ public abstract class ActivityPayoff : IDisposable
     private readonly TaggedComponentLocator _locator = new();
     private int _pendingCount;                              // number of shimmers that have not appeared in the stage yet; if the player leaves before that, PendingShimmer keeps them for the next stage
 
-    /// <summary>Raised when the mission can leave its <see cref="PayoffState"/>. The shimmers for the player may appear a moment later.</summary>
+    /// <summary>Raised when the mission can leave its <see cref="PayoffState"/>.</summary>
+    /// <remarks>The shimmers for the player may appear a moment later.</remarks>
     public event Action<IActivityMission>? Completed;
 
     protected ActivityPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
@@ -68,10 +70,14 @@ public abstract class ActivityPayoff : IDisposable
         telemetry.IncrementIntValue(missionCounter);
     }
 
-    /// <summary>Called when the player leaves the stage during the payoff. Ends all animations and grants the shimmer without them.</summary>
+    /// <summary>Called when the player leaves the stage during the payoff.</summary>
+    /// <remarks>Ends all animations and grants the shimmer without them.</remarks>
     public virtual void CompleteImmediately() => GrantImmediately();
 
-    /// <summary>If the ring of shimmer has not appeared yet, cancels it and adds the shimmer directly to the player's shimmer bar.</summary>
+    /// <summary>
+    /// If the ring of shimmer has not appeared yet, cancels it and adds the shimmer directly to the player's shimmer
+    /// bar.
+    /// </summary>
     private void GrantImmediately()
     {
         if (!ShimmerCircleTimer.IsStarted) return;

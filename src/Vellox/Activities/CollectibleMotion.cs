@@ -1,6 +1,8 @@
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Animations that different collectable items share, such as cupcakes and the items of gather missions.</summary>
+/// <summary>
+/// Animations that different collectable items share, such as cupcakes and the items of gather missions.
+/// </summary>
 internal static class CollectibleMotion
 {
     private static readonly int s_glowIntensity = Material.PropertyId("_GlowIntensity"), s_whiteRatio = Material.PropertyId("_WhiteRatio"), s_alphaScale = Material.PropertyId("_AlphaScale");

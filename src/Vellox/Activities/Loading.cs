@@ -2,7 +2,8 @@ namespace Kestry.Vellox.Activities;
 
 internal static class Loading
 {
-    /// <summary>Calls back with a component of the loaded object. If loading fails or the component is missing, logs an error and passes null.</summary>
+    /// <summary>Calls back with a component of the loaded object.</summary>
+    /// <remarks>If loading fails or the component is missing, logs an error and passes null.</remarks>
     public static void WhenDone<T>(this Handle<SceneObject> handle, Action<T?> onLoaded) where T : class => handle.Completed += done =>
     {
         var component = done.Result?.Get<T>();

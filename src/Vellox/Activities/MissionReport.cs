@@ -11,8 +11,12 @@ namespace Kestry.Vellox.Activities;
 /// <param name="Reward">Amount of shimmer.</param>
 public readonly record struct MissionResult(string Character, int Duration, string ExitPoint, int Reward, string Stage);
 
-/// <summary>Remembers when a mission was started and with which character, and reports the result to telemetry.</summary>
-/// <param name="character">ID of the character, if only one character can do this mission. Null for the active character.</param>
+/// <summary>
+/// Remembers when a mission was started and with which character, and reports the result to telemetry.
+/// </summary>
+/// <param name="character">
+/// ID of the character, if only one character can do this mission. Null for the active character.
+/// </param>
 public sealed class MissionReport(string activityName, string activityType, string? character = null)
 {
     private string _startingCharacter = "";

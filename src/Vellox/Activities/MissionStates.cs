@@ -5,7 +5,8 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Activities;
 
-// The states of a mission. A state only decides when to change to the next one. Everything else is done by the mission, whose methods the states call.
+// The states of a mission. A state only decides when to change to the next one. Everything else is done by the mission,
+// whose methods the states call.
 
 /// <summary>The mission is available, but the player has not started it yet.</summary>
 public sealed class IdleState : State
@@ -44,7 +45,8 @@ public sealed class IdleState : State
     private void OnStarted() => _isActivityStarted = true;
 }
 
-/// <summary>The mission is running. This state ends when the mission is completed, or when the player character walks away from it.</summary>
+/// <summary>The mission is running.</summary>
+/// <remarks>This state ends when the mission is completed, or when the player character walks away from it.</remarks>
 public sealed class ActiveState : State
 {
     private readonly IActivityMission _owner;
@@ -53,7 +55,8 @@ public sealed class ActiveState : State
     private bool _isCompleted;
 
     /// <param name="isAbandoningCondition">
-    /// Returns a negative number while the player character is close enough, and a positive number if it is too far away.
+    /// Returns a negative number while the player character is close enough, and a positive number if it is too far
+    /// away.
     /// Returns 0 if the character is walking away but may still return.
     /// </param>
     public ActiveState(string name, IActivityMission owner, Func<int> isAbandoningCondition, EventWrapper completedEvent) : base(name)

@@ -28,7 +28,9 @@ public sealed class QuestGivers : IDisposable
         }
     }
 
-    /// <summary>Activates an NPC below the ground, where it stays out of sight until a quest moves it to its position.</summary>
+    /// <summary>
+    /// Activates an NPC below the ground, where it stays out of sight until a quest moves it to its position.
+    /// </summary>
     private void Prepare(TrotlingProxy giver)
     {
         giver.Transform.LocalPosition = new(0, -10, 0);

@@ -9,8 +9,13 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>A mission from an NPC in the stage. The player character hears what the NPC wants, gets it and returns.</summary>
-/// <remarks>At the end, the NPC says thanks. Then other missions become available again, the reward appears, and the cooldown begins.</remarks>
+/// <summary>
+/// A mission from an NPC in the stage. The player character hears what the NPC wants, gets it and returns.
+/// </summary>
+/// <remarks>
+/// At the end, the NPC says thanks. Then other missions become available again, the reward appears, and the cooldown
+/// begins.
+/// </remarks>
 public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityMissionNPCSpotHandler
 {
     private const float ItemMargin = 0.25f;                  // metres between an item, which hovers up and down, and the marker above it
@@ -35,7 +40,8 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
 
     protected MissionReport Report { get; }
     protected SceneObject? Container { get; }
-    /// <summary>Where the player character meets the NPC. Exists from the time the mission becomes available until the NPC has said thanks.</summary>
+    /// <summary>Where the player character meets the NPC.</summary>
+    /// <remarks>Exists from the time the mission becomes available until the NPC has said thanks.</remarks>
     protected TSpot? Spot { get; private set; }
     /// <summary>Guides the player to the wanted item, and back to the NPC.</summary>
     protected MarkerTarget? Pointer { get; private set; }
@@ -47,17 +53,21 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
     protected abstract TSpot CreateSpot(TrotlingProxy trotling);
     /// <summary>Called when the NPC has said what it wants.</summary>
     protected abstract void OnStarted();
-    /// <summary>Called when the NPC has said thanks, or when the mission is aborted. Has to remove everything that belongs to the quest.</summary>
+    /// <summary>Called when the NPC has said thanks, or when the mission is aborted.</summary>
+    /// <remarks>Has to remove everything that belongs to the quest.</remarks>
     protected abstract void RemoveQuestObjects();
 
     /// <summary>Starts the state machine. Has to be the last call in the constructor.</summary>
-    /// <param name="cooldown">Time before the mission is available again. Null if the player can do it only once.</param>
+    /// <param name="cooldown">
+    /// Time before the mission is available again. Null if the player can do it only once.
+    /// </param>
     protected void Begin(ActivityPayoff payoff, ITimer? cooldown)
     {
         _payoff = payoff;
         _stateMachine.Add(new WaitingState(nameof(WaitingState), this, cooldown));
         _stateMachine.Add(new IdleState(nameof(IdleState), this, _startPointActivated));
-        // A quest has no AbandoningState: the condition always returns -1, because the player character may walk any distance.
+        // A quest has no AbandoningState: the condition always returns -1, because the player character may walk any
+        // distance.
         _stateMachine.Add(new ActiveState(nameof(ActiveState), this, static () => -1, _activityCompleted));
         _stateMachine.Add(new AbandonedState(nameof(AbandonedState), this));
         _stateMachine.Add(new PayoffState(nameof(PayoffState), this, _payoff));
@@ -111,7 +121,10 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
 
     // ---- Start ----
 
-    /// <remarks>The telemetry report begins while the NPC is still speaking, so that it includes players who leave the stage during the introduction.</remarks>
+    /// <remarks>
+    /// The telemetry report begins while the NPC is still speaking, so that it includes players who leave the stage
+    /// during the introduction.
+    /// </remarks>
     private void OnIntroStarted()
     {
         Report.Begin();
@@ -126,8 +139,8 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
     }
 
     /// <summary>
-    /// Shows a marker at the screen edge that points back to the NPC. No such marker is needed while the NPC is on the screen, because there is already one
-    /// above its head.
+    /// Shows a marker at the screen edge that points back to the NPC. No such marker is needed while the NPC is on the
+    /// screen, because there is already one above its head.
     /// </summary>
     protected void PointToQuestGiver()
     {
@@ -176,9 +189,13 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         if (!IsAnotherRunning) Shimmer?.RevealGroundShimmer(true);
     }
 
-    /// <summary>Resets the mission. If the NPC is already saying thanks, completes it instead, so that the player still receives the reward.</summary>
+    /// <summary>
+    /// Resets the mission. If the NPC is already saying thanks, completes it instead, so that the player still receives
+    /// the reward.
+    /// </summary>
     /// <remarks>
-    /// The first call only enters the <see cref="AbandonedState"/>. That state calls this method again, and the second call resets the mission.
+    /// The first call only enters the <see cref="AbandonedState"/>. That state calls this method again, and the second
+    /// call resets the mission.
     /// </remarks>
     public override void AbortActivity()
     {
@@ -206,7 +223,9 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         if (_stateMachine.State is ActiveState) _stateMachine.SetState(nameof(IdleState));
     }
 
-    /// <summary>Removes everything that belongs to the running quest, and makes other missions available again.</summary>
+    /// <summary>
+    /// Removes everything that belongs to the running quest, and makes other missions available again.
+    /// </summary>
     private void End()
     {
         StopPointing();

@@ -3,7 +3,9 @@ using Kestry.Vellox.Audio;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>Triggers reminders at the increasing intervals of <see cref="ReminderLimit"/>.</summary>
-/// <remarks>The duration is the wait for the first reminder. Restart the timer when the player makes progress.</remarks>
+/// <remarks>
+/// The duration is the wait for the first reminder. Restart the timer when the player makes progress.
+/// </remarks>
 internal class ReminderTimer(object owner, float seconds) : RepeatingStageTimer(owner, seconds)
 {
     private int _reminderCount;

@@ -5,7 +5,8 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>A mission that starts when the player approaches an NPC. Not available while another mission is running or while this one is hidden.</summary>
+/// <summary>A mission that starts when the player approaches an NPC.</summary>
+/// <remarks>Not available while another mission is running or while this one is hidden.</remarks>
 public abstract class StageMission : IActivityMission
 {
     protected StageMission()
@@ -42,7 +43,9 @@ public abstract class StageMission : IActivityMission
     public void PauseActivity() { }
     public void ResumeActivity() { }
 
-    /// <summary>Enables or disables the spot where the player can start the mission, including everything visible there.</summary>
+    /// <summary>
+    /// Enables or disables the spot where the player can start the mission, including everything visible there.
+    /// </summary>
     protected abstract void EnableSpot(bool isOpen);
     protected abstract void ShowGiver(bool isShown);
 
@@ -84,7 +87,10 @@ public abstract class StageMission : IActivityMission
         EnableSpot(IsEnabled && IsVisible);
     }
 
-    /// <remarks>Aborting a mission enables all missions again, including this one. The mission is therefore aborted first, and disabled after that.</remarks>
+    /// <remarks>
+    /// Aborting a mission enables all missions again, including this one. The mission is therefore aborted first, and
+    /// disabled after that.
+    /// </remarks>
     public void DisableActivity()
     {
         if (IsActive) AbortActivity();

@@ -10,7 +10,8 @@ public interface ICharacterActivator
     void ActivateCharacter(string id);
 }
 
-/// <summary>Activates a character, and loads it first if necessary. Raises an event when that is done or has failed.</summary>
+/// <summary>Activates a character, and loads it first if necessary.</summary>
+/// <remarks>Raises an event when that is done or has failed.</remarks>
 public sealed class CharacterActivator : Kestry.Characters.CharacterActivator, ICharacterActivator
 {
     public event Action<ICharacter>? ActivationCompleted;

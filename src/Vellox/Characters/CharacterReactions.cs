@@ -42,8 +42,13 @@ public sealed class UnreachableReaction : Component
     protected override void OnFieldsRestored() => _agent ??= Get<Navigator>();
     protected override void OnDisabled() => _goal = null;
 
-    /// <summary>Call this when the character has been sent to a goal. If it does not start to walk, it turns towards the goal and shakes its mane.</summary>
-    /// <remarks>Only an attempt to walk shows whether the goal can be reached: another character or a fence may block the path.</remarks>
+    /// <summary>
+    /// Call this when the character has been sent to a goal. If it does not start to walk, it turns towards the goal
+    /// and shakes its mane.
+    /// </summary>
+    /// <remarks>
+    /// Only an attempt to walk shows whether the goal can be reached: another character or a fence may block the path.
+    /// </remarks>
     /// <param name="startPosition">Position of the character before it was sent to the goal.</param>
     public void Watch(Vector3 startPosition, Vector3 goal) => (_startPosition, _goal) = (startPosition, goal);
 

@@ -4,14 +4,16 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Characters;
 
-/// <summary>Activates a character when the player taps it. If several characters are behind each other, the nearest one is activated.</summary>
+/// <summary>Activates a character when the player taps it.</summary>
+/// <remarks>If several characters are behind each other, the nearest one is activated.</remarks>
 public sealed class CharacterSwitcher : Component, ITouchable
 {
     [Authored] private Component? _characterBehaviour = null;
     private TouchableComponent? _touchable;
     private bool _isTouchable;
 
-    /// <summary>Has no effect while the controls are locked. <see cref="CharacterUtilities"/> calls this method again when the last lock is released.</summary>
+    /// <summary>Has no effect while the controls are locked.</summary>
+    /// <remarks><see cref="CharacterUtilities"/> calls this method again when the last lock is released.</remarks>
     public void ActivateTouching()
     {
         if (_isTouchable || !Enabled || CharacterUtilities.IsControlsLocked || _touchable is null) return;

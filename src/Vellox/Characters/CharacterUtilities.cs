@@ -29,7 +29,8 @@ public static class CharacterUtilities
         UpdateRunner.UpdateCallback -= ReleaseLocksOfDestroyedObjects;
     };
 
-    /// <summary>True until all locks have been released. Several objects can hold a lock at the same time, because cutscenes may overlap.</summary>
+    /// <summary>True until all locks have been released.</summary>
+    /// <remarks>Several objects can hold a lock at the same time, because cutscenes may overlap.</remarks>
     public static bool IsControlsLocked => s_activeLockRequestors.Count > 0;
 
     /// <summary>The objects that have locked the controls and not released them yet.</summary>
@@ -52,19 +53,27 @@ public static class CharacterUtilities
         return ActiveNavigator is not CharacterNavigator navigator || navigator.IsGoingToGoal && IsGoal(hotspot);
     }
 
-    /// <summary>Like <see cref="IsSentTo"/>, but also true after something has stopped the character on its way.</summary>
+    /// <summary>
+    /// Like <see cref="IsSentTo"/>, but also true after something has stopped the character on its way.
+    /// </summary>
     public static bool IsGoal(Hotspot hotspot) => ActiveNavigator is CharacterNavigator { Goal: { } goal }
         && (goal - hotspot.Transform.Position).WithY(0).Length() < hotspot.StartVolume.Range;
 
-    /// <summary>Returns the loaded characters: the original ones in a fixed order, followed by those that were added to the game later.</summary>
+    /// <summary>
+    /// Returns the loaded characters: the original ones in a fixed order, followed by those that were added to the game
+    /// later.
+    /// </summary>
     public static List<ICharacter>? GetStageCharacters() =>
         CoreServices.Get<ICharactersService>() is { } characters ? [.. characters.AllCharacters.OrderBy(static character => (uint)Array.IndexOf(s_playerCharacterIDs, character.ID))] : null;
 
     /// <summary>
-    /// Adds or removes a lock, and stops all walking characters. The player can only control the characters while there are no locks.
+    /// Adds or removes a lock, and stops all walking characters. The player can only control the characters while there
+    /// are no locks.
     /// </summary>
     /// <param name="requester">The owner of the lock. The same object has to be passed to release it.</param>
-    /// <param name="stopCharacter">True to also make the active character get up from its seat when a lock is added.</param>
+    /// <param name="stopCharacter">
+    /// True to also make the active character get up from its seat when a lock is added.
+    /// </param>
     public static void SetCharacterControlsLocked(bool locked, object requester, bool stopCharacter)
     {
         bool holdsLock = s_activeLockRequestors.Contains(requester);
@@ -98,7 +107,8 @@ public static class CharacterUtilities
         }
     }
 
-    /// <summary>Releases the locks of destroyed objects. Otherwise the player could never control a character again.</summary>
+    /// <summary>Releases the locks of destroyed objects.</summary>
+    /// <remarks>Otherwise the player could never control a character again.</remarks>
     private static void ReleaseLocksOfDestroyedObjects()
     {
         for (int i = s_activeLockRequestors.Count - 1; i >= 0; i--)
@@ -106,7 +116,9 @@ public static class CharacterUtilities
         if (!IsControlsLocked) ApplyLocks(stopCharacter: false);
     }
 
-    /// <summary>Applies the locks to a character that was loaded or activated after the controls had been locked.</summary>
+    /// <summary>
+    /// Applies the locks to a character that was loaded or activated after the controls had been locked.
+    /// </summary>
     internal static void ApplyLocks(ICharacter character, ICharacter? active)
     {
         if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
@@ -120,7 +132,9 @@ public static class CharacterUtilities
         else switcher.ActivateTouching();
     }
 
-    /// <summary>Ends all touches and stops the active character, so that the player pays attention to what happens next.</summary>
+    /// <summary>
+    /// Ends all touches and stops the active character, so that the player pays attention to what happens next.
+    /// </summary>
     public static void StopActiveCharacterAndTouch()
     {
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();

@@ -4,7 +4,8 @@ using Kestry.Vellox.Activities;
 
 namespace Kestry.Vellox.DevTools;
 
-/// <summary>Developer tab with a section for each kind of activity. To add a kind, add a section and its button to the template.</summary>
+/// <summary>Developer tab with a section for each kind of activity.</summary>
+/// <remarks>To add a kind, add a section and its button to the template.</remarks>
 public sealed class ActivitiesTab : ContentTab
 {
     public override string ContentName => "Activities";

@@ -19,7 +19,8 @@ public sealed class BenchmarkingTab : ContentTab
 
 public sealed class BenchmarkingTabLayout : Component
 {
-    /// <summary>Template for the line of text that shows the result of a benchmark. It is copied for each benchmark.</summary>
+    /// <summary>Template for the line of text that shows the result of a benchmark.</summary>
+    /// <remarks>It is copied for each benchmark.</remarks>
     [Authored] private Text? _defaultTextElement = null;
 
     public void AddResult(IBenchmark benchmark)

@@ -16,7 +16,9 @@ public sealed class ShimmerTab : ContentTab
 }
 
 /// <summary>Lets developers see and change the player's progress.</summary>
-/// <remarks>Tokens are shimmers that lie in the stage. Points are shimmers that the player has already collected.</remarks>
+/// <remarks>
+/// Tokens are shimmers that lie in the stage. Points are shimmers that the player has already collected.
+/// </remarks>
 public sealed class ShimmerTabLayout : Component
 {
     private const string ShimmerCounterId = "Shimmer";
@@ -41,8 +43,8 @@ public sealed class ShimmerTabLayout : Component
     private static IPointCounter? Shimmers => Rewards?.GetCounter(ShimmerCounterId);
 
     /// <summary>
-    /// The shimmer circle that is nearest to the origin of the world, no matter where the player is. Null in a stage without a circle. <see cref="Looter"/>,
-    /// the character that collects shimmers, is found in the same way.
+    /// The shimmer circle that is nearest to the origin of the world, no matter where the player is. Null in a stage
+    /// without a circle. <see cref="Looter"/>, the character that collects shimmers, is found in the same way.
     /// </summary>
     private ShimmerCircle? Circle => _circles.GetNearest<ShimmerCircle>(ShimmerTags.ShimmerCircle, Vector3.Zero);
     private SceneObject? Looter => _looters.GetNearest(ShimmerTags.TokenLooter, Vector3.Zero);
@@ -103,7 +105,9 @@ public sealed class ShimmerTabLayout : Component
         ShowProgress();
     }
 
-    /// <summary>Returns false if the text is not a number, or if the number is above the maximum that the game can handle.</summary>
+    /// <summary>
+    /// Returns false if the text is not a number, or if the number is above the maximum that the game can handle.
+    /// </summary>
     private static bool TryRead(string? text, int max, out int number)
     {
         if (int.TryParse(text, CultureInfo.InvariantCulture, out number) && number <= max) return true;

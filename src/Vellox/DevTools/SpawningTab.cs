@@ -9,7 +9,8 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.DevTools;
 
-/// <summary>Developer tab with a button for each spawn point of each location. The spawn points are read from the content files.</summary>
+/// <summary>Developer tab with a button for each spawn point of each location.</summary>
+/// <remarks>The spawn points are read from the content files.</remarks>
 public sealed partial class SpawningTab : ContentTab
 {
     private const string CloseAction = "CLOSE", Suffix = "SpawnPoint";

@@ -10,7 +10,8 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.CrystalLumenhall;
 
-/// <summary>The player's own room, in the palace behind the town. First-time players learn here how to furnish a room.</summary>
+/// <summary>The player's own room, in the palace behind the town.</summary>
+/// <remarks>First-time players learn here how to furnish a room.</remarks>
 public sealed class CrystalLumenhallStage : DollhouseStage
 {
     public override ELocationID Location => ELocationID.CrystalLumenhall;
@@ -73,8 +74,8 @@ public sealed class CrystalLumenhallStageView : StageView
 }
 
 /// <summary>
-/// The button with the round door, which leads back to the town. <see cref="_spawnPointTag"/> determines where the player arrives: at the palace, or at the
-/// door to another room.
+/// The button with the round door, which leads back to the town. <see cref="_spawnPointTag"/> determines where the
+/// player arrives: at the palace, or at the door to another room.
 /// </summary>
 public sealed class CrystalLumenhallExitButton : KUIButtonEffect
 {

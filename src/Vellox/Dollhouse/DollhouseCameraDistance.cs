@@ -4,18 +4,23 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Dollhouse;
 
 /// <summary>
-/// Moves the cameras of a room, which are children of this object. They show the characters from nearby. When the player touches an item in a tray, the
-/// cameras move back and show the whole room, until edit mode ends.
+/// Moves the cameras of a room, which are children of this object. They show the characters from nearby. When the
+/// player touches an item in a tray, the cameras move back and show the whole room, until edit mode ends.
 /// </summary>
 public sealed class DollhouseCameraDistance : Component
 {
     private const float SmoothTime = 0.25f;                  // seconds
 
-    /// <summary>Two positions of this object, relative to its parent: one shows the whole room, and the other one shows the characters from nearby.</summary>
+    /// <summary>
+    /// Two positions of this object, relative to its parent: one shows the whole room, and the other one shows the
+    /// characters from nearby.
+    /// </summary>
     [Authored] private Vector3 _editModePosition = default, _closePosition = default;
     /// <summary>How far the cameras look down, in degrees.</summary>
     [Authored] private float _editModePitch = 0, _closePitch = 0;
-    /// <summary>Replaces <see cref="_closePitch"/> while the trays are open, because they cover the lower part of the picture.</summary>
+    /// <summary>
+    /// Replaces <see cref="_closePitch"/> while the trays are open, because they cover the lower part of the picture.
+    /// </summary>
     [Authored] private float _closePitchAboveTrays = 0;
 
     [Authored] private DollhouseCameraTouchHandler? _touchHandler = null;
@@ -35,7 +40,8 @@ public sealed class DollhouseCameraDistance : Component
         bool wasEditMode = _isEditMode;
         _isEditMode = room is { IsEnabled: true };
         _isFurnishing = _isEditMode && (_isFurnishing || room!.IsDragging);
-        // Look at the characters when edit mode begins for the first time, usually when the player enters the room, and whenever it ends.
+        // Look at the characters when edit mode begins for the first time, usually when the player enters the room, and
+        // whenever it ends.
         // If edit mode begins again later, the cameras stay where the player has moved them.
         if (wasEditMode && !_isEditMode || _isEditMode && !_hasShownCharacters) LookAtCharacters();
 

@@ -3,7 +3,9 @@ using Kestry.Tagging;
 namespace Kestry.Vellox.Dollhouse;
 
 /// <summary>Controls which part of the room is in view. The player pans the camera by dragging.</summary>
-/// <remarks>While a prop or the brush is being dragged, the camera scrolls when that item gets near the edge of the screen.</remarks>
+/// <remarks>
+/// While a prop or the brush is being dragged, the camera scrolls when that item gets near the edge of the screen.
+/// </remarks>
 public interface IDollhouseCameraService
 {
     bool IsCameraLocked { get; }
@@ -12,11 +14,13 @@ public interface IDollhouseCameraService
     void LockCamera();
     void UnlockCamera();
     /// <summary>
-    /// Call when the player picks up a prop or the brush. The camera follows the item that was picked up last. When no item is being dragged any more,
-    /// the player can pan again.
+    /// Call when the player picks up a prop or the brush. The camera follows the item that was picked up last. When no
+    /// item is being dragged any more, the player can pan again.
     /// </summary>
     void OnDollhouseItemDragged(Transform item);
-    /// <param name="useItemTransform">True if the item has returned to its starting position, so that the camera has to move there, too.</param>
+    /// <param name="useItemTransform">
+    /// True if the item has returned to its starting position, so that the camera has to move there, too.
+    /// </param>
     void OnDollhouseItemReleased(Transform item, bool useItemTransform);
 }
 
@@ -73,7 +77,9 @@ public sealed class DollhouseCameraService : IDollhouseCameraService
         foreach (var handler in _touchHandlers) handler.SetTargetPosition(item);
     }
 
-    /// <summary>Selects the camera mode: locked, following the item that was picked up last, or panned by the player.</summary>
+    /// <summary>
+    /// Selects the camera mode: locked, following the item that was picked up last, or panned by the player.
+    /// </summary>
     private void Refresh()
     {
         _heldItems.RemoveAll(static item => item == null);

@@ -12,9 +12,12 @@ namespace Kestry.Vellox.Dollhouse;
 public sealed class DollhouseCameraTouchHandler : Component, ITouchable
 {
     private const float DefaultSmoothTime = 0.1f, MomentumSmoothTime = 0.2f;
-    /// <summary>After a flick, the camera glides on by the average of the last movements, multiplied by this factor.</summary>
+    /// <summary>
+    /// After a flick, the camera glides on by the average of the last movements, multiplied by this factor.
+    /// </summary>
     /// <remarks>
-    /// At most <see cref="DeltaXListLimit"/> movements count, and only those of the last <see cref="MomentumSeconds"/> seconds.
+    /// At most <see cref="DeltaXListLimit"/> movements count, and only those of the last <see cref="MomentumSeconds"/>
+    /// seconds.
     /// </remarks>
     private const float MomentumTouchEndMultiplier = 5, MomentumSeconds = 0.1f;
     private const int DeltaXListLimit = 3;
@@ -24,7 +27,10 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
 
     [Authored] private Camera? _camera = null;
     [Authored] private VirtualCamera? _virtualCamera = null;
-    /// <summary>Metres from <see cref="_middle"/> to the left and right limit of the visible area, measured at the depth of that point.</summary>
+    /// <summary>
+    /// Metres from <see cref="_middle"/> to the left and right limit of the visible area, measured at the depth of that
+    /// point.
+    /// </summary>
     [Authored] private float _halfWidth = 6;
     [Authored] private Transform? _middle = null;
     [Authored] private bool _isLocked = false;
@@ -39,7 +45,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     private (int Frame, float DeltaX) _lastMove;
 
     public Camera Camera => _camera!;
-    /// <summary>The minimum X position of the camera. Like the maximum, it depends on the width of the window.</summary>
+    /// <summary>The minimum X position of the camera.</summary>
+    /// <remarks>Like the maximum, it depends on the width of the window.</remarks>
     public float CameraXLeftLimitPosition => _middle!.Position.X - MaxPanOffset;
     public float CameraXRightLimitPosition => _middle!.Position.X + MaxPanOffset;
 
@@ -72,7 +79,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     public void SetTargetPosition(Transform? newTarget) => SetTargetPosition(Clamp((newTarget ?? _virtualCamera!.Transform).Position.X));
 
     /// <summary>
-    /// Moves the camera towards an X position, as far as its limits allow. If the limits become wider later, the camera moves closer to that position.
+    /// Moves the camera towards an X position, as far as its limits allow. If the limits become wider later, the camera
+    /// moves closer to that position.
     /// </summary>
     internal void SetTargetPosition(float x)
     {
@@ -84,7 +92,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     // ---- Input ----
 
     /// <summary>
-    /// Starts to pan the camera, unless a prop or the brush is being dragged. In that case, another camera is active and follows the dragged item.
+    /// Starts to pan the camera, unless a prop or the brush is being dragged. In that case, another camera is active
+    /// and follows the dragged item.
     /// </summary>
     public bool OnTouchBegan(TouchEvent touch)
     {

@@ -17,22 +17,26 @@ public sealed class DollhouseTags(string value) : Tag(value)
 }
 
 /// <summary>
-/// State and events that are shared by the props of a room, the trays, and the brush that paints the room. Exists as long as the room is loaded.
+/// State and events that are shared by the props of a room, the trays, and the brush that paints the room. Exists as
+/// long as the room is loaded.
 /// </summary>
 public interface IDollhouseService
 {
     /// <summary>Raised when the brush is released. The argument is true if a surface was painted.</summary>
     event Action<bool>? BrushReleased;
-    /// <summary>Raised when edit mode is turned on (true) or off (false). In edit mode, the player furnishes the room.</summary>
+    /// <summary>Raised when edit mode is turned on (true) or off (false).</summary>
+    /// <remarks>In edit mode, the player furnishes the room.</remarks>
     event Action<bool>? EditModeEntered;
     event Action? PropDragged;
-    /// <summary>Raised when a dragged prop is released. The argument is true if the prop could be placed, or has returned to its tray.</summary>
+    /// <summary>Raised when a dragged prop is released.</summary>
+    /// <remarks>The argument is true if the prop could be placed, or has returned to its tray.</remarks>
     event Action<bool>? PropReleased;
     /// <summary>Raised when the player drags a prop while edit mode is off.</summary>
     event Action? EditModeRequested;
     /// <summary>Raised when a prop or a button refuses a touch.</summary>
     event Action? Refused;
-    /// <summary>Raised when the player taps the room itself, not a prop. The argument is the position on the screen.</summary>
+    /// <summary>Raised when the player taps the room itself, not a prop.</summary>
+    /// <remarks>The argument is the position on the screen.</remarks>
     event Action<Vector2>? RoomTapped;
 
     int HeldProps { get; set; }
@@ -43,7 +47,8 @@ public interface IDollhouseService
     bool IsDragging { get; set; }
     /// <summary>False while a prop from a tray is loading or being dragged.</summary>
     bool IsTrayInteractable { get; set; }
-    /// <summary>The panel with the trays. It is shown in edit mode, and hidden while a prop or the brush is being dragged.</summary>
+    /// <summary>The panel with the trays.</summary>
+    /// <remarks>It is shown in edit mode, and hidden while a prop or the brush is being dragged.</remarks>
     KUIPanel? Trays { get; set; }
     /// <summary>The panel with the button that opens the trays. It is shown outside edit mode.</summary>
     KUIPanel? EditButton { get; set; }
@@ -52,21 +57,27 @@ public interface IDollhouseService
     int GetFurnitureCount();
     int GetPaintedCount();
 
-    /// <summary>Raises <see cref="EditModeRequested"/>. If edit mode can be turned on, it is on when this method returns.</summary>
+    /// <summary>Raises <see cref="EditModeRequested"/>.</summary>
+    /// <remarks>If edit mode can be turned on, it is on when this method returns.</remarks>
     void AskForEditMode();
     void Refuse();
     void TapRoom(Vector2 position);
-    /// <summary>Call when the player starts to drag a prop, and <see cref="OnDragEnded"/> when the prop has been released.</summary>
+    /// <summary>
+    /// Call when the player starts to drag a prop, and <see cref="OnDragEnded"/> when the prop has been released.
+    /// </summary>
     void DragProp();
     void OnDragEnded(bool placementSuccess);
     void ReleaseBrush(bool paintingSuccess);
-    /// <summary>Turns edit mode on or off, and raises <see cref="EditModeEntered"/> even if nothing has changed.</summary>
+    /// <summary>
+    /// Turns edit mode on or off, and raises <see cref="EditModeEntered"/> even if nothing has changed.
+    /// </summary>
     void SetStatus(bool enabled);
 }
 
 public sealed class DollhouseService : IDollhouseService
 {
-    /// <summary>Part of the name of a piece of furniture that belongs to the room itself. It is not counted as furniture of the player.</summary>
+    /// <summary>Part of the name of a piece of furniture that belongs to the room itself.</summary>
+    /// <remarks>It is not counted as furniture of the player.</remarks>
     private const string RoomFurnitureName = "Wrennas_Corner";
 
     private readonly List<SceneObject> _counted = [];

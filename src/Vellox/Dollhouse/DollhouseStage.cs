@@ -10,8 +10,8 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Dollhouse;
 
 /// <summary>
-/// A room that the player furnishes. The name of its scene object is the ID of its location. During the tutorial, nothing is saved until the first step has
-/// been completed.
+/// A room that the player furnishes. The name of its scene object is the ID of its location. During the tutorial,
+/// nothing is saved until the first step has been completed.
 /// </summary>
 public class DollhouseStage : Stages.Stage
 {
@@ -75,7 +75,8 @@ public class DollhouseStage : Stages.Stage
 
 /// <summary>Reports to telemetry what the player did during a visit to the room.</summary>
 /// <remarks>
-/// The telemetry counters contain the totals of all visits. So the report contains their increase from the beginning to the end of the visit.
+/// The telemetry counters contain the totals of all visits. So the report contains their increase from the beginning to
+/// the end of the visit.
 /// </remarks>
 public sealed class DollhouseStageTelemetry
 {

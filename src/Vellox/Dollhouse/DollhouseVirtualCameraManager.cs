@@ -2,7 +2,10 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Dollhouse;
 
-/// <summary>Switches between the two cameras of a room: one that the player pans, and one that follows the prop or brush that is being dragged.</summary>
+/// <summary>
+/// Switches between the two cameras of a room: one that the player pans, and one that follows the prop or brush that is
+/// being dragged.
+/// </summary>
 /// <remarks>After a switch, the new camera starts at the position of the previous one.</remarks>
 public sealed class DollhouseVirtualCameraManager : Component
 {
@@ -12,13 +15,16 @@ public sealed class DollhouseVirtualCameraManager : Component
     private const float SmoothTime = 0.1f;
     /// <summary>While the player drags an item near the left or right edge of the screen, the view scrolls.</summary>
     /// <remarks>
-    /// <see cref="EdgeWidth"/> is a fraction of the screen width. <see cref="MaxFollowSpeed"/> is in metres per second. Without these limits, the room would
-    /// slip away under the finger.
+    /// <see cref="EdgeWidth"/> is a fraction of the screen width. <see cref="MaxFollowSpeed"/> is in metres per second.
+    /// Without these limits, the room would slip away under the finger.
     /// </remarks>
     private const float EdgeWidth = 0.25f, MaxFollowSpeed = 4;
-    /// <summary>Seconds before an item that was picked up near the edge of the screen starts to scroll the view.</summary>
+    /// <summary>
+    /// Seconds before an item that was picked up near the edge of the screen starts to scroll the view.
+    /// </summary>
     /// <remarks>
-    /// An item that comes from a tray is usually on its way to the middle of the screen. If the player drags it back to the edge, the view scrolls immediately.
+    /// An item that comes from a tray is usually on its way to the middle of the screen. If the player drags it back to
+    /// the edge, the view scrolls immediately.
     /// </remarks>
     private const float EdgeScrollDelay = 1;
 

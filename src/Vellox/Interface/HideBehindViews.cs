@@ -2,7 +2,10 @@ using Kestry.Vellox.Activities;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>Keeps an object in front of the UI of the stage, but moves it behind all views that cover the stage, such as the map.</summary>
+/// <summary>
+/// Keeps an object in front of the UI of the stage, but moves it behind all views that cover the stage, such as the
+/// map.
+/// </summary>
 public sealed class HideBehindViews : Component
 {
     private const float HiddenOffset = 600;                 // in units of the parent

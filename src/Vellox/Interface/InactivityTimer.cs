@@ -3,7 +3,9 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Utilities;
 
-/// <summary>Raises an event when the screen has not been touched for a while, and another one at the next touch.</summary>
+/// <summary>
+/// Raises an event when the screen has not been touched for a while, and another one at the next touch.
+/// </summary>
 public sealed class InactivityTimer : IDisposable
 {
     private bool _isInactive;
@@ -80,7 +82,8 @@ public sealed class InactivityTimer : IDisposable
     private sealed class Countdown(object owner, float seconds) : AutoTimer(owner, seconds)
     {
         public bool IsTouched { get; set; }
-        // IsTouched can stay true by mistake: if an opening view cancels a touch, the end of the touch is not reported. So Input.IsTouched is checked, too.
+        // IsTouched can stay true by mistake: if an opening view cancels a touch, the end of the touch is not reported.
+        // So Input.IsTouched is checked, too.
         protected override bool IsHeld => IsTouched && Input.IsTouched;
     }
 }

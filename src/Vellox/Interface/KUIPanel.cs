@@ -27,12 +27,14 @@ public sealed class KUIPanel : Component, IPanel
 
     public bool IsShown => !_isHidden;
 
-    /// <summary>Returns true if a touch at this point would hit the panel when it is shown. Its current position does not matter.</summary>
+    /// <summary>Returns true if a touch at this point would hit the panel when it is shown.</summary>
+    /// <remarks>Its current position does not matter.</remarks>
     public bool CoversWhenShown(Vector2 screenPoint) =>
         Array.Exists(_touchableGraphics ??= [.. Object.AllInChildren<Graphic>(inactive: true).Where(static part => part.ReceivesRays && part.Object.InParents<ScrollRect>() is null)],
             part => part.Object.ActiveInHierarchy && CoversWhenShown(screenPoint, part.Rect, new(part.Rect.Rect.Position - new Vector2(part.TouchMargin), part.Rect.Rect.Size + new Vector2(2 * part.TouchMargin))));
 
-    /// <summary>Returns true if the given part would cover this point when the panel is shown. The touch margin around the part does not count.</summary>
+    /// <summary>Returns true if the given part would cover this point when the panel is shown.</summary>
+    /// <remarks>The touch margin around the part does not count.</remarks>
     public bool CoversWhenShown(Vector2 screenPoint, LayoutRect part) => CoversWhenShown(screenPoint, part, part.Rect);
 
     private bool CoversWhenShown(Vector2 screenPoint, LayoutRect part, Rect area)
@@ -63,7 +65,10 @@ public sealed class KUIPanel : Component, IPanel
         Toggle(snap);
     }
 
-    /// <remarks>The panel starts to slide from its current position. If it was still sliding, the callback of that earlier movement is not called.</remarks>
+    /// <remarks>
+    /// The panel starts to slide from its current position. If it was still sliding, the callback of that earlier
+    /// movement is not called.
+    /// </remarks>
     internal void Toggle(bool snap)
     {
         _isHidden = !_isHidden;
@@ -82,7 +87,10 @@ public sealed class KUIPanel : Component, IPanel
     internal void OnShown() => InvokeOnce(ref _onShown);
     internal void OnHidden() => InvokeOnce(ref _onHidden);
 
-    /// <summary>Clears the callback before calling it, because the callback may show or hide the panel again and set a new callback.</summary>
+    /// <summary>
+    /// Clears the callback before calling it, because the callback may show or hide the panel again and set a new
+    /// callback.
+    /// </summary>
     private static void InvokeOnce(ref Action? callback)
     {
         var pending = callback;

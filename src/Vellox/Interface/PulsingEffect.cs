@@ -8,9 +8,13 @@ public class PulsingEffect : Component
 {
     [Authored] private float _startDelay = 0;                // seconds until the first pulse
     [Authored] private float _pulseDelay = 3;                // seconds from one pulse, or series of pulses, to the next
-    /// <summary>Duration in seconds of each of the three steps of a pulse: shrinking, swelling, and returning to the original size.</summary>
+    /// <summary>
+    /// Duration in seconds of each of the three steps of a pulse: shrinking, swelling, and returning to the original
+    /// size.
+    /// </summary>
     [Authored] private float _duration = 0.1f;
-    /// <summary>The scale to which the object shrinks. It does not depend on the original scale of the object.</summary>
+    /// <summary>The scale to which the object shrinks.</summary>
+    /// <remarks>It does not depend on the original scale of the object.</remarks>
     [Authored] private float _shrinkScaleThreshold = 0.8f;
     /// <summary>Added to the original scale when the object swells.</summary>
     [Authored] private float _maxScaleUp = 0.1f;

@@ -45,7 +45,8 @@ public sealed class QuitHandler : PanelElement
     }
 
     /// <summary>
-    /// The back button opens the quit menu, like the button on the screen. If the menu is already open, the back button closes it and resumes the game.
+    /// The back button opens the quit menu, like the button on the screen. If the menu is already open, the back button
+    /// closes it and resumes the game.
     /// </summary>
     private void OnBack()
     {
@@ -79,7 +80,8 @@ public sealed class QuitHandler : PanelElement
     }
 
     /// <summary>
-    /// Resumes the game if the menu could not be created. Otherwise the game would stay paused, because it can only be resumed from the menu.
+    /// Resumes the game if the menu could not be created. Otherwise the game would stay paused, because it can only be
+    /// resumed from the menu.
     /// </summary>
     private void ResumeWithoutMenu(string reason)
     {

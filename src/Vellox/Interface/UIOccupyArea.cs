@@ -3,7 +3,9 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>Registers the area of the screen that a UI element covers, so that off-screen markers are not placed there.</summary>
+/// <summary>
+/// Registers the area of the screen that a UI element covers, so that off-screen markers are not placed there.
+/// </summary>
 public sealed class UIOccupyArea : Component
 {
     private const float ToleranceSquared = 1e-10f;

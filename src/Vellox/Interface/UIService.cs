@@ -3,7 +3,8 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>The UI of a stage: its elements by ID, and the areas of the screen that they cover. The service is disposed with the stage.</summary>
+/// <summary>The UI of a stage: its elements by ID, and the areas of the screen that they cover.</summary>
+/// <remarks>The service is disposed with the stage.</remarks>
 public sealed class UIService : IUIService, IDisposable
 {
     private sealed record GatherOutroValues(int GatheredAmount, Image? ItemIcon, Text? AmountText, AudioClip? GatherTallySFX);
@@ -14,7 +15,8 @@ public sealed class UIService : IUIService, IDisposable
     private GatherOutroValues? _gatherOutroValues;
     private bool _isAllHidden;
 
-    /// <summary>True while the whole UI is hidden, for example by the map. Markers are hidden during this time, too.</summary>
+    /// <summary>True while the whole UI is hidden, for example by the map.</summary>
+    /// <remarks>Markers are hidden during this time, too.</remarks>
     public static bool IsAllHidden => CoreServices.Get<IUIService>() is UIService { _isAllHidden: true };
 
     public void Dispose()
@@ -56,7 +58,8 @@ public sealed class UIService : IUIService, IDisposable
     public void SetOccupiedSpace(string key, Rect area) => _occupiedSpaces[key] = area;
     public void RemoveOccupiedSpace(string key) => _occupiedSpaces.Remove(key);
     public List<Rect> GetOccupiedSpaces() => [.. _occupiedSpaces.Values];
-    /// <summary>The same areas as <see cref="GetOccupiedSpaces"/>, but not copied. For code that runs in each frame.</summary>
+    /// <summary>The same areas as <see cref="GetOccupiedSpaces"/>, but not copied.</summary>
+    /// <remarks>For code that runs in each frame.</remarks>
     internal Dictionary<string, Rect>.ValueCollection OccupiedSpaces => _occupiedSpaces.Values;
 
     // ---- Values for the cutscene after a gather mission ----

@@ -25,7 +25,8 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
 
     public string ID => ElementID;
 
-    /// <summary>True while the map covers the stage. The map has hidden the stage's UI, and shows it again when it closes.</summary>
+    /// <summary>True while the map covers the stage.</summary>
+    /// <remarks>The map has hidden the stage's UI, and shows it again when it closes.</remarks>
     public static bool IsMapOpen => !FlowManager.IsInstanceNull && FlowManager.Instance.IsViewOnTheStack(MapView);
 
     protected override void OnWake()
@@ -48,7 +49,8 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
         CoreServices.Get<IUIService>()?.Remove(this);
     }
 
-    /// <summary>Adds the panel to the UI service of the stage. Does nothing until the stage has created that service.</summary>
+    /// <summary>Adds the panel to the UI service of the stage.</summary>
+    /// <remarks>Does nothing until the stage has created that service.</remarks>
     private void TryRegister()
     {
         if (CoreServices.Get<IUIService>() is not { } ui) return;
@@ -79,7 +81,8 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
 }
 
 /// <summary>
-/// The badge of the map button. It is shown if there is something new at a location that is marked with <see cref="LocationInfo.HasMapBadge"/>.
+/// The badge of the map button. It is shown if there is something new at a location that is marked with
+/// <see cref="LocationInfo.HasMapBadge"/>.
 /// </summary>
 public sealed class WorldMapButtonBadge : Badge
 {

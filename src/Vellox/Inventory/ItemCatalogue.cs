@@ -3,7 +3,8 @@ using Kestry.Inventory;
 namespace Kestry.Vellox.Rewards.Items;
 
 /// <summary>
-/// Defines items that exist only in content files, without a class of their own. Their assets are found by name: each file is named after its item.
+/// Defines items that exist only in content files, without a class of their own. Their assets are found by name: each
+/// file is named after its item.
 /// </summary>
 public sealed class ItemCatalogue : IItemCatalogue
 {

@@ -12,7 +12,9 @@ public sealed class OrderedItem : Item<OrderedItemData>, IComparable<OrderedItem
     public string? IconGuid { get => Data.IconGuid; set => Data.IconGuid = value; }
     public string? PreviewMeshGuid { get => Data.PreviewMeshGuid; set => Data.PreviewMeshGuid = value; }
 
-    /// <remarks>Does not copy the collection and the preview. This has no effect, because the game never clones items.</remarks>
+    /// <remarks>
+    /// Does not copy the collection and the preview. This has no effect, because the game never clones items.
+    /// </remarks>
     public override IItem Clone()
     {
         var clone = (OrderedItem)base.Clone();

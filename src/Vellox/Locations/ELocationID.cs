@@ -3,8 +3,8 @@ using Kestry.Types;
 namespace Kestry.Vellox.Locations;
 
 /// <summary>
-/// The ID of a location that the player can visit. The fields are the IDs that are used in code. The name of any other location with a stage scene is valid,
-/// too.
+/// The ID of a location that the player can visit. The fields are the IDs that are used in code. The name of any other
+/// location with a stage scene is valid, too.
 /// </summary>
 public sealed class ELocationID : TypeSafeEnum
 {

@@ -25,6 +25,8 @@ public sealed class StageTags(string value) : Tag(value)
     /// <summary>The character that the player controls now.</summary>
     public static readonly StageTags PlayerCharacter = new("PlayerCharacter");
     public static readonly StageTags Spawn = new("Spawn");
-    /// <summary>The object that collects tokens by touching them: the character that the player currently controls.</summary>
+    /// <summary>
+    /// The object that collects tokens by touching them: the character that the player currently controls.
+    /// </summary>
     public static readonly StageTags TokenLooter = new("TokenLooter");
 }

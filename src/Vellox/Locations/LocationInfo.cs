@@ -3,15 +3,19 @@ using Kestry.Flow;
 namespace Kestry.Vellox.Locations;
 
 /// <summary>
-/// Describes a location, such as the beach. The original locations are defined in this class. All others need no code, only the scene of a stage.
+/// Describes a location, such as the beach. The original locations are defined in this class. All others need no code,
+/// only the scene of a stage.
 /// </summary>
 /// <param name="FlowAction">The flow action that opens the location.</param>
 /// <param name="EventName">The name of the location in analytics events.</param>
-/// <param name="CounterName">Part of the names of the counters for this location. Null if visits are not counted.</param>
+/// <param name="CounterName">
+/// Part of the names of the counters for this location. Null if visits are not counted.
+/// </param>
 public sealed record LocationInfo(ELocationID ID, string FlowAction, string? EventName = null, string? CounterName = null)
 {
     public const string LivingRoomEventName = "crystallumenhall_livingroom";
-    /// <summary>When the player leaves the room, this flow action opens the town. It has the same effect as the <see cref="FlowAction"/> of the town.</summary>
+    /// <summary>When the player leaves the room, this flow action opens the town.</summary>
+    /// <remarks>It has the same effect as the <see cref="FlowAction"/> of the town.</remarks>
     public const string HomeFlowAction = "GO_TO_SALTMERE_BAY";
     private const string SceneSuffix = "_Stage", CharacterCollection = "Character";
 
@@ -48,12 +52,14 @@ public sealed record LocationInfo(ELocationID ID, string FlowAction, string? Eve
     private static IEnumerable<string> NamesIn(string folder, string suffix = "") =>
         Files.Below(folder).Select(static file => Path.GetFileName(file.Path)).Where(name => name.EndsWith(suffix, StringComparison.Ordinal)).Select(name => name[..^suffix.Length]);
 
-    /// <summary>Returns the path of the scene of a location, such as the beach. A location exists if this scene exists.</summary>
+    /// <summary>Returns the path of the scene of a location, such as the beach.</summary>
+    /// <remarks>A location exists if this scene exists.</remarks>
     public static string ScenePathOf(string name) => $"Scenes/{name}{SceneSuffix}";
 
     public static LocationInfo? Of(ELocationID id) => All.FirstOrDefault(location => location.ID == id);
     public static LocationInfo? ByName(string? name) => All.FirstOrDefault(location => string.Equals(location.ID.Value, name, StringComparison.OrdinalIgnoreCase));
-    /// <summary>Returns the name of a location in the letter case that its files use. Accepts any letter case.</summary>
+    /// <summary>Returns the name of a location in the letter case that its files use.</summary>
+    /// <remarks>Accepts any letter case.</remarks>
     public static string GetCanonicalName(string name) => ByName(name)?.ID.Value ?? name;
 
     public static LocationInfo? ByFlowAction(string? flowAction) =>
@@ -61,15 +67,17 @@ public sealed record LocationInfo(ELocationID ID, string FlowAction, string? Eve
         : All.FirstOrDefault(location => string.Equals(location.FlowAction, flowAction, StringComparison.OrdinalIgnoreCase));
 }
 
-/// <summary>Finds the flow action that opens a location, and checks whether the player can travel to the location.</summary>
+/// <summary>
+/// Finds the flow action that opens a location, and checks whether the player can travel to the location.
+/// </summary>
 public static class LocationFlowActions
 {
     /// <summary>Returns an empty string for a location to which the player cannot travel.</summary>
     public static string GetFlowAction(ELocationID location) => LocationInfo.Of(location)?.FlowAction ?? "";
 
     /// <summary>
-    /// Returns whether a flow action leads to the location. If not, the location has not been built yet: it is shown as closed, and the log says what is
-    /// missing.
+    /// Returns whether a flow action leads to the location. If not, the location has not been built yet: it is shown as
+    /// closed, and the log says what is missing.
     /// </summary>
     public static bool IsOpen(ELocationID location)
     {

@@ -4,7 +4,10 @@ using Kestry.Saving.Experimental;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>Tells whether there is something new for the player at a location: it was never visited, or there are new items for it.</summary>
+/// <summary>
+/// Tells whether there is something new for the player at a location: it was never visited, or there are new items for
+/// it.
+/// </summary>
 public static class LocationNotifications
 {
     public static string GetMapNotificationKey(ELocationID id) => $"MapNotification_{id.Value}";

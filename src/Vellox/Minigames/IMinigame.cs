@@ -15,7 +15,8 @@ public interface IMinigame
     void Load();
 }
 
-/// <summary>One part of a minigame. It loads its objects below <see cref="RootTransform"/>, runs, and unloads them again.</summary>
+/// <summary>One part of a minigame.</summary>
+/// <remarks>It loads its objects below <see cref="RootTransform"/>, runs, and unloads them again.</remarks>
 public interface IMinigameStep
 {
     event Action<IMinigameStep>? Ended;

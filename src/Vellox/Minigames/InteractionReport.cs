@@ -11,7 +11,9 @@ internal static class InteractionReport
     private const string Unknown = nameof(EventTelemetry.EventPropertyValue.unknown);
 
     /// <param name="duration">Seconds.</param>
-    /// <param name="reward">Shimmer that the player has already received. It is reported even if the activity was cancelled.</param>
+    /// <param name="reward">
+    /// Shimmer that the player has already received. It is reported even if the activity was cancelled.
+    /// </param>
     public static void Close(EventTelemetry.EventPropertyValue activity, EventTelemetry.EventPropertyValue type, int duration, EventTelemetry.EventPropertyValue exitPoint, int reward)
     {
         if (CoreServices.Get<TelemetryService>() is { } telemetry)

@@ -4,7 +4,8 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>Opens the minigame's view and runs its steps. The code that loads a minigame also has to unload it.</summary>
+/// <summary>Opens the minigame's view and runs its steps.</summary>
+/// <remarks>The code that loads a minigame also has to unload it.</remarks>
 public class Minigame : IMinigame, IDisposable
 {
     private IMinigameStep? _step, _requestedStep;            // the current step, and the step that was requested while the current one was still loading, or null
@@ -30,7 +31,8 @@ public class Minigame : IMinigame, IDisposable
 
     /// <summary>Starts the minigame when its view is visible. A second call has no effect.</summary>
     /// <remarks>
-    /// A <see cref="MinigameView"/> calls this method while the loading screen still hides the view, so that the player does not see the first step loading.
+    /// A <see cref="MinigameView"/> calls this method while the loading screen still hides the view, so that the player
+    /// does not see the first step loading.
     /// </remarks>
     private void OnViewDisplayed()
     {
@@ -95,7 +97,8 @@ public class Minigame : IMinigame, IDisposable
         RunOrEnd(step.StartStep, step);
     }
 
-    /// <summary>Runs a method of a step. If it throws, the step counts as ended, so that the player is not left with an empty view.</summary>
+    /// <summary>Runs a method of a step.</summary>
+    /// <remarks>If it throws, the step counts as ended, so that the player is not left with an empty view.</remarks>
     private void RunOrEnd(Action action, IMinigameStep step)
     {
         if (Guard.Run(action, step) || _step != step) return;
@@ -117,8 +120,13 @@ public class Minigame : IMinigame, IDisposable
     protected virtual void OnSceneUnloaded() => Guard.Raise(SceneUnloaded, this);
 }
 
-/// <summary>A minigame that starts its first step when its view has been loaded, and returns to the stage after the last step.</summary>
-/// <remarks>If another view replaces the view of the minigame before the last step has ended, the minigame ends without a return to the stage.</remarks>
+/// <summary>
+/// A minigame that starts its first step when its view has been loaded, and returns to the stage after the last step.
+/// </summary>
+/// <remarks>
+/// If another view replaces the view of the minigame before the last step has ended, the minigame ends without a return
+/// to the stage.
+/// </remarks>
 public class SelfManagedMinigame : Minigame
 {
     protected override void OnLastStepEnded() => Unload();

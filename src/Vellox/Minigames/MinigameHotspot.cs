@@ -10,10 +10,14 @@ using StageView = Kestry.Theatre.StageView;
 namespace Kestry.Vellox.Minigames;
 
 /// <summary>Starts a minigame when the player sends the character here.</summary>
-/// <remarks>After the minigame, the player returns to the stage. While the exits of the stage are hidden, the hotspot starts no minigame.</remarks>
+/// <remarks>
+/// After the minigame, the player returns to the stage. While the exits of the stage are hidden, the hotspot starts no
+/// minigame.
+/// </remarks>
 public sealed class MinigameHotspot : Component, IStageExit
 {
-    /// <summary>In seconds. So soon after a minigame, no other one starts, because the player may still be tapping.</summary>
+    /// <summary>In seconds.</summary>
+    /// <remarks>So soon after a minigame, no other one starts, because the player may still be tapping.</remarks>
     private const float Cooldown = 4;
 
     private static bool s_isReturning;                       // true from the end of a minigame until the stage has been loaded again
@@ -59,7 +63,8 @@ public sealed class MinigameHotspot : Component, IStageExit
         // Hotspots also raise events while their object is inactive.
         if (_isHidden || _cooldown > 0 || !Object.ActiveInHierarchy) return;
         if (_minigameAsset == null || _minigameAsset.Instantiate() is not { } minigame) return;
-        // The stage is unloaded with all its objects before the minigame ends, so the handler must not use this component.
+        // The stage is unloaded with all its objects before the minigame ends, so the handler must not use this
+        // component.
         var (action, spawnPoint) = (_returnFlowKey, _returnSpawnPointTag);
         minigame.MinigameReturn += () => Return(action, spawnPoint);
         if (!Journey.Begin(minigame.FlowActionKey, minigame.Load, isByExit: false)) minigame.Load();

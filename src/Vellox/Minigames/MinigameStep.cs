@@ -1,8 +1,8 @@
 namespace Kestry.Vellox.Minigames;
 
 /// <summary>
-/// Base class for steps. A step without anything to load is loaded immediately. Other steps override <see cref="IsLoaded"/>, and call
-/// <see cref="CheckStepLoadStatus"/> whenever a part has been loaded.
+/// Base class for steps. A step without anything to load is loaded immediately. Other steps override
+/// <see cref="IsLoaded"/>, and call <see cref="CheckStepLoadStatus"/> whenever a part has been loaded.
 /// </summary>
 public abstract class MinigameStep : IMinigameStep, IDisposable
 {
@@ -19,7 +19,9 @@ public abstract class MinigameStep : IMinigameStep, IDisposable
     public virtual void Load() => CheckStepLoadStatus();
     public virtual void StartStep() => OnStarted();
     public virtual void EndStep() => OnEnded();
-    /// <summary>Called twice for the last step of a minigame: when the step has ended, and when the minigame is unloaded.</summary>
+    /// <summary>
+    /// Called twice for the last step of a minigame: when the step has ended, and when the minigame is unloaded.
+    /// </summary>
     public virtual void Unload()
     {
         _wasLoaded = false;

@@ -8,7 +8,9 @@ namespace Kestry.Vellox.Minigames;
 /// <summary>The view of a minigame, with its own camera and music.</summary>
 public sealed class MinigameView : View
 {
-    /// <summary>Key of the view parameter with an <see cref="Action"/> that is called when the view's scene has been loaded.</summary>
+    /// <summary>
+    /// Key of the view parameter with an <see cref="Action"/> that is called when the view's scene has been loaded.
+    /// </summary>
     public const string BeginKey = "Minigame.Begin";
 
     [Authored] private AudioClip? _music = null;
@@ -18,8 +20,14 @@ public sealed class MinigameView : View
     /// <summary>Raised whenever the view is removed, even if the player leaves before the minigame has ended.</summary>
     public event Action? Removed;
 
-    /// <summary>Keeps an object that a step would otherwise unload at its end, such as the character, until the next step has loaded its own one.</summary>
-    /// <remarks>A kept character does not disappear between two steps. When the view is removed, the kept object is released, too.</remarks>
+    /// <summary>
+    /// Keeps an object that a step would otherwise unload at its end, such as the character, until the next step has
+    /// loaded its own one.
+    /// </summary>
+    /// <remarks>
+    /// A kept character does not disappear between two steps. When the view is removed, the kept object is released,
+    /// too.
+    /// </remarks>
     public void KeepUntilNextStep(Handle? handle)
     {
         _keptHandle?.Release();

@@ -3,7 +3,9 @@ using Kestry.Saving;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>Saves the time at which a cooldown ends, so that the cooldown continues after a restart of the game.</summary>
+/// <summary>
+/// Saves the time at which a cooldown ends, so that the cooldown continues after a restart of the game.
+/// </summary>
 internal static class PersistedCooldown
 {
     public static void Save(string key, DateTime end)
@@ -11,7 +13,8 @@ internal static class PersistedCooldown
         if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(key, end.ToString("o", CultureInfo.InvariantCulture));
     }
 
-    /// <summary>Returns the saved end of the cooldown. If it is missing or unreadable, the cooldown counts as over.</summary>
+    /// <summary>Returns the saved end of the cooldown.</summary>
+    /// <remarks>If it is missing or unreadable, the cooldown counts as over.</remarks>
     /// <param name="maxSeconds">Maximum number of seconds that the cooldown can still last. 0 for no limit.</param>
     public static DateTime Load(string key, double maxSeconds)
     {

@@ -52,7 +52,8 @@ public sealed class TimerMeter : Component
     public void ResumeMeterTimer() => _autoTimer?.Resume();
 
     /// <summary>
-    /// Stops the timer for this number of seconds, for example because the player is making progress. Another call starts the pause again.
+    /// Stops the timer for this number of seconds, for example because the player is making progress. Another call
+    /// starts the pause again.
     /// </summary>
     public void HoldMeterTimer(float seconds) => _heldUntil = Clock.Time + seconds;
 

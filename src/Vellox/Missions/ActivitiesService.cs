@@ -6,7 +6,8 @@ using Kestry.Vellox.Audio;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>
-/// Keeps a list of the activities in a stage, and knows which mission is running. Does not run them: each activity reports its own start and end.
+/// Keeps a list of the activities in a stage, and knows which mission is running. Does not run them: each activity
+/// reports its own start and end.
 /// </summary>
 public sealed class ActivitiesService : IActivitiesService, IDisposable
 {
@@ -42,7 +43,8 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
     }
 
     /// <remarks>
-    /// If another mission is still running, <see cref="MissionEnded"/> is not raised, because its handlers would enable all other activities.
+    /// If another mission is still running, <see cref="MissionEnded"/> is not raised, because its handlers would enable
+    /// all other activities.
     /// </remarks>
     public void EndMission(IActivity activity)
     {
@@ -63,7 +65,9 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
         (_activeMission, _isMissionActive) = (null, false);
     }
 
-    /// <summary>Queues events that are raised by an event handler, so that all subscribers receive them in the same order.</summary>
+    /// <summary>
+    /// Queues events that are raised by an event handler, so that all subscribers receive them in the same order.
+    /// </summary>
     private void Raise(Action? handlers)
     {
         _pendingEvents.Enqueue(handlers);
@@ -106,7 +110,8 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
     }
 }
 
-/// <summary>An event asset with a mission as its argument. Scenes and other assets can refer to it in order to raise or handle the event.</summary>
+/// <summary>An event asset with a mission as its argument.</summary>
+/// <remarks>Scenes and other assets can refer to it in order to raise or handle the event.</remarks>
 public sealed class ActivityEvent : ScriptableEvent<IActivityMission>;
 
 /// <summary>Base class for the remote configuration of an activity.</summary>

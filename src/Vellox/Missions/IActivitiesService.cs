@@ -20,7 +20,8 @@ public interface IActivitiesService
     /// <summary>Registers an activity. Does nothing if the ID is taken by an activity that still exists.</summary>
     void AddActivity(string id, IActivity? activity);
     IActivity? GetActivity(string id);
-    /// <summary>Returns all activities whose ID contains this text. For example, the text can be the name of an activity's class.</summary>
+    /// <summary>Returns all activities whose ID contains this text.</summary>
+    /// <remarks>For example, the text can be the name of an activity's class.</remarks>
     ICollection<IActivity> GetActivities(string id);
 
     void PauseActivities();

@@ -11,7 +11,8 @@ public interface IShimmerPayoffService
     void CompletePayoff();
     void OnAdventureStageEntered();
     /// <summary>
-    /// If true, no gifts are presented to the player until this is called with false. A gift that is already being presented is not affected.
+    /// If true, no gifts are presented to the player until this is called with false. A gift that is already being
+    /// presented is not affected.
     /// </summary>
     void PausePayoffs(bool pauseActive);
 }

@@ -1,6 +1,7 @@
 namespace Kestry.Vellox.Activities;
 
-/// <summary>A timer that restarts each time it completes, until it is stopped. With a duration of 0 seconds it never completes.</summary>
+/// <summary>A timer that restarts each time it completes, until it is stopped.</summary>
+/// <remarks>With a duration of 0 seconds it never completes.</remarks>
 public class RepeatingStageTimer(object? owner, float seconds) : StageTimer(owner, seconds)
 {
     protected override bool IsHeld => Duration <= 0 || base.IsHeld;

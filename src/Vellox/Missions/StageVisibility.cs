@@ -6,10 +6,13 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Checks whether the player can see the current stage. Voiceovers and events in the stage have to wait while it is covered.</summary>
+/// <summary>Checks whether the player can see the current stage.</summary>
+/// <remarks>Voiceovers and events in the stage have to wait while it is covered.</remarks>
 public static class StageVisibility
 {
-    /// <summary>True if no other view and no cross-promotion hub covers the stage, and no view change is in progress.</summary>
+    /// <summary>
+    /// True if no other view and no cross-promotion hub covers the stage, and no view change is in progress.
+    /// </summary>
     public static bool IsStageVisible =>
         (FlowManager.IsInstanceNull || FlowManager.Instance is { IsBusy: false, CurrentView: null or StageView }) && !KestryNetworkHubAdService.MoreKestryHubIsShowing();
 

@@ -7,7 +7,8 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>The view of an outdoor stage. Shows the button for cross-promotion only while the player is free to leave.</summary>
+/// <summary>The view of an outdoor stage.</summary>
+/// <remarks>Shows the button for cross-promotion only while the player is free to leave.</remarks>
 public sealed class AdventureStageView : StageView
 {
     private const string HubButtonLocation = "Adventure";

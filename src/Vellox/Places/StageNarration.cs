@@ -14,26 +14,39 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>The narrator of an outdoor stage: names the location, asks the player to choose a friend, and says the name of the chosen one.</summary>
-/// <remarks>A player who does nothing for a while hears suggestions. The narrator is silent while the player is busy.</remarks>
+/// <summary>
+/// The narrator of an outdoor stage: names the location, asks the player to choose a friend, and says the name of the
+/// chosen one.
+/// </summary>
+/// <remarks>
+/// A player who does nothing for a while hears suggestions. The narrator is silent while the player is busy.
+/// </remarks>
 public sealed class StageNarration : Narration
 {
     private const string FlightShow = "FLIGHT_SHOW";
     private const double SilenceAfterMission = 20;          // seconds
-    /// <summary>After the narrator has asked the player to choose a friend, a touch does not repeat the question for this number of seconds.</summary>
-    /// <remarks>The interval is multiplied by the number of times that a touch has triggered the question so far.</remarks>
+    /// <summary>
+    /// After the narrator has asked the player to choose a friend, a touch does not repeat the question for this number
+    /// of seconds.
+    /// </summary>
+    /// <remarks>
+    /// The interval is multiplied by the number of times that a touch has triggered the question so far.
+    /// </remarks>
     private const float ChooseFriendInterval = 4;
 
     [Authored] private VoiceoverResource? _chooseFriend = null;
-    /// <summary>The tray in which the player chooses the player character. The narrator calls this character a friend.</summary>
+    /// <summary>The tray in which the player chooses the player character.</summary>
+    /// <remarks>The narrator calls this character a friend.</remarks>
     [Authored] private CharacterSelector? _friendTray = null;
     /// <summary>Played when an NPC has a star above its head, because it needs help.</summary>
     [Authored] private VoiceoverResource? _help = null;
     /// <summary>Played when the player has earned something for the room, but has never been there.</summary>
     [Authored] private VoiceoverResource? _goToRoom = null;
-    /// <summary>Suggestions for what the player could do next. They fit any location. The first one is to tap the props in the stage.</summary>
+    /// <summary>Suggestions for what the player could do next.</summary>
+    /// <remarks>They fit any location. The first one is to tap the props in the stage.</remarks>
     [Authored] private VoiceoverResource[] _ideas = [];
-    /// <summary>For each of the <see cref="_ideas"/>, in the same order, the control that it mentions. This control wobbles. Null for a suggestion without a control.</summary>
+    /// <summary>For each of the <see cref="_ideas"/>, in the same order, the control that it mentions.</summary>
+    /// <remarks>This control wobbles. Null for a suggestion without a control.</remarks>
     [Authored] private Transform?[] _ideaTargets = [];
     [Authored] private AnimatorParameter _beckonParameter = new("HappyDanceTrigger");
 
@@ -41,21 +54,32 @@ public sealed class StageNarration : Narration
     private int _chooseFriendCount;
     private double _silentUntil;
     private bool _hasSuggestedProps;
-    /// <summary>Number of other suggestions to play before <see cref="_goToRoom"/> or <see cref="_help"/> may be played again.</summary>
+    /// <summary>
+    /// Number of other suggestions to play before <see cref="_goToRoom"/> or <see cref="_help"/> may be played again.
+    /// </summary>
     private int _ideasUntilTask;
-    /// <summary>Index of the next suggestion. It is kept when the player travels. Otherwise, a player who travels often would only hear the first ones.</summary>
+    /// <summary>
+    /// Index of the next suggestion. It is kept when the player travels. Otherwise, a player who travels often would
+    /// only hear the first ones.
+    /// </summary>
     private static int s_nextIdeaIndex;
 
     static StageNarration() => Statics.Resetting += static () => s_nextIdeaIndex = 0;
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
-    /// <summary>False during the first-visit tutorial, which has its own voiceovers, and while the player is busy or has just finished a mission.</summary>
+    /// <summary>
+    /// False during the first-visit tutorial, which has its own voiceovers, and while the player is busy or has just
+    /// finished a mission.
+    /// </summary>
     protected override bool IsShown => IsStageShown && !IsTutorialRunning && !IsPlayerBusy && Clock.Time >= _silentUntil;
     protected override bool IsFreePlay => true;
 
     private static bool IsStageShown => StageVisibility.IsStageVisible && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true };
-    /// <summary>True during a cutscene and while a gift is waiting to be opened, because the player cannot walk around during this time.</summary>
+    /// <summary>
+    /// True during a cutscene and while a gift is waiting to be opened, because the player cannot walk around during
+    /// this time.
+    /// </summary>
     private static bool IsPlayerBusy => CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
     private static bool IsOnMission => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
     /// <summary>The star above an NPC that needs help and is in view. Null if there is none.</summary>
@@ -67,8 +91,14 @@ public sealed class StageNarration : Narration
     protected override IEnumerable<VoiceoverResource?> Welcome => _isFirstVisit ? [] :
         [NameOf("PLACE", Destination), ActiveCharacter is null ? _chooseFriend : null];
 
-    /// <summary>The name of the location that the player has travelled to. This may be the flight show, which is part of the town.</summary>
-    /// <remarks>Empty when the player returns from the flight show to the town, because that does not count as a new visit to the town.</remarks>
+    /// <summary>
+    /// The name of the location that the player has travelled to. This may be the flight show, which is part of the
+    /// town.
+    /// </summary>
+    /// <remarks>
+    /// Empty when the player returns from the flight show to the town, because that does not count as a new visit to
+    /// the town.
+    /// </remarks>
     private static string Destination => FlowManager.Instance.CurrentView switch
     {
         { FromViewKey: FlightShow } => "",
@@ -79,7 +109,8 @@ public sealed class StageNarration : Narration
     protected override void OnWake()
     {
         _isFirstVisit = IsTutorialRunning;
-        // The first suggestion is to play with the props. Allow it even if it was just played in another stage, because the props are different here.
+        // The first suggestion is to play with the props. Allow it even if it was just played in another stage, because
+        // the props are different here.
         if (!VoiceoverManager.IsInstanceNull && _ideas is [{ } firstIdea, ..]) VoiceoverManager.Instance.CancelAndForget(firstIdea);
     }
 
@@ -103,18 +134,28 @@ public sealed class StageNarration : Narration
         if (_friendTray is not null) _friendTray.TouchedWithoutCharacter -= OnTouchedWithoutCharacter;
     }
 
-    /// <summary>Says the name of a character that the player has selected. One that was already active when the stage was loaded is not announced.</summary>
+    /// <summary>Says the name of a character that the player has selected.</summary>
+    /// <remarks>One that was already active when the stage was loaded is not announced.</remarks>
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         if (IsStageShown && !IsTutorialRunning) SayNow(NameOf("FRIEND", character.ID));
     }
 
-    /// <summary>Names the location that the player has chosen on the map. Needed for a location within this stage, such as the flight show, because no stage is loaded then.</summary>
+    /// <summary>
+    /// Names the location that the player has chosen on the map. Needed for a location within this stage, such as the
+    /// flight show, because no stage is loaded then.
+    /// </summary>
     /// <remarks>Not heard if the player travels to another stage, whose narrator names the location.</remarks>
     public void Announce(ELocationID location) => SayLater(NameOf("PLACE", location.Value));
 
-    /// <summary>Asks the player to choose a friend when the player touches the ground. Does nothing while the narrator is speaking.</summary>
-    /// <remarks>A touch is also ignored while the narrator says the name of the location, because the question follows the name anyway.</remarks>
+    /// <summary>
+    /// Asks the player to choose a friend when the player touches the ground. Does nothing while the narrator is
+    /// speaking.
+    /// </summary>
+    /// <remarks>
+    /// A touch is also ignored while the narrator says the name of the location, because the question follows the name
+    /// anyway.
+    /// </remarks>
     private void OnTouchedWithoutCharacter()
     {
         if (!IsShown || IsSpeaking || _chooseFriend == null || HasSaid(_chooseFriend, ChooseFriendInterval * Math.Max(1, _chooseFriendCount))) return;
@@ -139,12 +180,13 @@ public sealed class StageNarration : Narration
     }
 
     /// <summary>
-    /// Rotates a control, but scales the star above an NPC, because a rotation of such a small, round object would hardly be visible. The effect is strong, so that
-    /// the star stands out from other stars.
+    /// Rotates a control, but scales the star above an NPC, because a rotation of such a small, round object would
+    /// hardly be visible. The effect is strong, so that the star stands out from other stars.
     /// </summary>
     protected override Tween Wobble(Transform target) => target is LayoutRect ? base.Wobble(target) : target.PunchScale(new(0.7f, 0.7f, 0), 1.5f, vibrato: 3, elasticity: 0.2f);
 
-    /// <summary>Returns the next suggestion, or null if all were played recently. The one to tap the props is returned once in each stage in any case.</summary>
+    /// <summary>Returns the next suggestion, or null if all were played recently.</summary>
+    /// <remarks>The one to tap the props is returned once in each stage in any case.</remarks>
     private VoiceoverResource? NextIdea()
     {
         var task = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _goToRoom : Star is not null ? _help : null;

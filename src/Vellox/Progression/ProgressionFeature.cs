@@ -7,7 +7,10 @@ namespace Kestry.Vellox.Progression;
 
 public sealed class ProgressionFeature : Feature
 {
-    /// <summary>Adds the services for shimmers and gifts to outdoor stages only, because there are no shimmers to collect elsewhere.</summary>
+    /// <summary>
+    /// Adds the services for shimmers and gifts to outdoor stages only, because there are no shimmers to collect
+    /// elsewhere.
+    /// </summary>
     public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
         if (stage is not AdventureStage adventureStage) return;
@@ -26,7 +29,8 @@ public sealed class ProgressionFeature : Feature
 
     /// <summary>Prevents gifts from being shown while the player leaves the stage.</summary>
     /// <remarks>
-    /// When the loading screen is hidden, gifts can be shown again: if the next stage could not be loaded, the player is still in this one.
+    /// When the loading screen is hidden, gifts can be shown again: if the next stage could not be loaded, the player
+    /// is still in this one.
     /// </remarks>
     private static void PauseUntilUncovered(ShimmerPayoffService payoffs)
     {

@@ -13,11 +13,19 @@ namespace Kestry.Vellox.Props;
 public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
-    /// <summary>If true, the player character follows a finger that touches this object and is then dragged away.</summary>
-    /// <remarks>If this setting is false and <see cref="_tapTimeout"/> is null, the character does not follow the finger.</remarks>
+    /// <summary>
+    /// If true, the player character follows a finger that touches this object and is then dragged away.
+    /// </summary>
+    /// <remarks>
+    /// If this setting is false and <see cref="_tapTimeout"/> is null, the character does not follow the finger.
+    /// </remarks>
     [Authored] private bool _isWalkTarget = true;
-    /// <summary>Maximum duration of a tap in seconds, or null for no limit. Not used if <see cref="_isWalkTarget"/> is true.</summary>
-    /// <remarks>If there is a limit, and the touch lasts longer or moves away, the player character follows the finger.</remarks>
+    /// <summary>
+    /// Maximum duration of a tap in seconds, or null for no limit. Not used if <see cref="_isWalkTarget"/> is true.
+    /// </summary>
+    /// <remarks>
+    /// If there is a limit, and the touch lasts longer or moves away, the player character follows the finger.
+    /// </remarks>
     [Authored] private float? _tapTimeout = null;
 
     private TouchableComponent? _touchable;
@@ -49,7 +57,9 @@ public sealed class ApproachOnTouch : Prop
     }
 
     /// <summary>Returns the prop that contains the destination, or null. Ignores disabled props.</summary>
-    /// <remarks>If the destination is on the player character, returns the <see cref="PlayerCharacterTouch"/> of the character.</remarks>
+    /// <remarks>
+    /// If the destination is on the player character, returns the <see cref="PlayerCharacterTouch"/> of the character.
+    /// </remarks>
     private static Prop? FindProp(Transform goal) =>
         CharacterUtilities.ActiveCharacter?.SceneObject is { } character && goal.IsChildOf(character.Transform) ? character.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>() is { Enabled: true } prop ? prop : null;
 

@@ -2,8 +2,12 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Lets the collider of this object surround the <see cref="IApproachTarget.Body"/> of an object that can be collected.</summary>
-/// <remarks>Most of these objects hover. A touch beside the collider would send the character to the ground behind them.</remarks>
+/// <summary>
+/// Lets the collider of this object surround the <see cref="IApproachTarget.Body"/> of an object that can be collected.
+/// </summary>
+/// <remarks>
+/// Most of these objects hover. A touch beside the collider would send the character to the ground behind them.
+/// </remarks>
 public sealed class BodyCollider : Component
 {
     private const float Margin = 0.1f;                       // metres around the body

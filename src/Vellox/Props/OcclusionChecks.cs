@@ -21,8 +21,8 @@ internal static class OcclusionChecks
     }
 
     /// <summary>
-    /// True if the touch also hits a draggable prop in front of this one. The touch is then meant for the draggable prop, and this prop or character ignores
-    /// it.
+    /// True if the touch also hits a draggable prop in front of this one. The touch is then meant for the draggable
+    /// prop, and this prop or character ignores it.
     /// </summary>
     public static bool IsBehindCarryableProp(this Prop prop, TouchEvent touch) => prop.IsBehind<DraggableProp>(touch);
 
@@ -34,7 +34,9 @@ internal static class OcclusionChecks
         return hits.Exists(hit => hit.Distance < maxDistance && hit.ColliderTransform.Get<T>() is not null);
     }
 
-    /// <remarks>Only scenery has mesh colliders. Objects that react to touches have simple ones, and occlude nothing.</remarks>
+    /// <remarks>
+    /// Only scenery has mesh colliders. Objects that react to touches have simple ones, and occlude nothing.
+    /// </remarks>
     private static bool IsOccluded(Camera camera, Ray ray, float maxDistance) =>
         Physics.Raycast(ray, out var hit, maxDistance, camera.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && hit.Collider.Object.InParents<Prop>() is null && camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true;
 }

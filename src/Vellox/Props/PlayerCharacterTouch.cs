@@ -7,7 +7,9 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Makes the player character react to taps and strokes. A finger that is dragged away from it leads it.</summary>
+/// <summary>
+/// Makes the player character react to taps and strokes. A finger that is dragged away from it leads it.
+/// </summary>
 /// <remarks>
 /// After a tap, the character turns round, laughs and hops. If it is sitting, it only laughs and looks round.
 /// Some time after the character has stopped walking, it turns to the camera, and later it waves.
@@ -16,7 +18,8 @@ public sealed class PlayerCharacterTouch : Prop
 {
     /// <summary>In seconds. If the character walks away from under the finger, a longer touch leads it.</summary>
     private const float MaxTapSeconds = 0.6f;
-    /// <summary>Seconds without a touch until the character turns to the camera, and until it waves. Both happen before the camera moves closer.</summary>
+    /// <summary>Seconds without a touch until the character turns to the camera, and until it waves.</summary>
+    /// <remarks>Both happen before the camera moves closer.</remarks>
     private const float TurnDelay = 1.5f, WaveDelay = 4;
     private const float LookDuration = 4;                       // seconds for which a sitting character looks at the camera
     private const float MinLookDistance = 0.8f;                 // metres; a character that is closer to its destination no longer looks there
@@ -38,7 +41,8 @@ public sealed class PlayerCharacterTouch : Prop
     };
 
     /// <summary>
-    /// Null if the character does not react to touches. Only the active character reacts, and only if the player can control it or if it is sitting.
+    /// Null if the character does not react to touches. Only the active character reacts, and only if the player can
+    /// control it or if it is sitting.
     /// </summary>
     private ICharacterNavigator? Navigator =>
         ReferenceEquals(_character, CharacterUtilities.ActiveCharacter) && _character?.GetCachedComponent<ICharacterNavigator>() is { } navigator && (navigator.IsControllable || navigator.IsOnAnchor) ? navigator : null;
@@ -60,7 +64,9 @@ public sealed class PlayerCharacterTouch : Prop
         Navigator is { } navigator && !IsWalkingTo(touch, navigator) && !this.IsOccludedAt(touch) && !this.IsBehindCarryableProp(touch) && base.OnTouchBegan(touch);
 
     /// <summary>True if the touch also hits the prop that the character is walking to.</summary>
-    /// <remarks>The character ignores a touch that is meant for its destination: it walks on, instead of stopping to laugh.</remarks>
+    /// <remarks>
+    /// The character ignores a touch that is meant for its destination: it walks on, instead of stopping to laugh.
+    /// </remarks>
     private static bool IsWalkingTo(TouchEvent touch, ICharacterNavigator navigator) =>
         navigator.Agent is { HasPath: true, Destination: var goal } && !TouchManager.IsInstanceNull && TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)
         && hits.Exists(hit => (hit.ColliderTransform.Position - goal).WithY(0).Length() < MaxTargetDistance && (hit.ColliderTransform.Get<ApproachOnTouch>() is not null || hit.ColliderTransform.Get<NavigatableHotspotProp>() is not null));
@@ -85,7 +91,8 @@ public sealed class PlayerCharacterTouch : Prop
 
     protected override void Update()
     {
-        // A walking character looks towards its destination, which is where the finger points. Only a sitting character looks at the camera.
+        // A walking character looks towards its destination, which is where the finger points. Only a sitting character
+        // looks at the camera.
         _lookTimeLeft = Navigator is { IsOnAnchor: true } ? _lookTimeLeft - Clock.Delta : 0;
         _gaze?.Goal = _lookTimeLeft > 0 ? Camera.Main?.Transform.Position : Navigator is { Agent: { HasPath: true } walker } ? FindPointAhead(walker) : null;
         if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } agent })
@@ -102,8 +109,14 @@ public sealed class PlayerCharacterTouch : Prop
         if (_isAboutToWave) Body?.PlayGesture(IdleGesture.Wave);
     }
 
-    /// <summary>Returns a point in the direction of the character's destination, but far behind it. Returns null shortly before the character arrives.</summary>
-    /// <remarks>If the character looked at the destination itself, its head would pass that point before the body stops, and turn back.</remarks>
+    /// <summary>
+    /// Returns a point in the direction of the character's destination, but far behind it. Returns null shortly before
+    /// the character arrives.
+    /// </summary>
+    /// <remarks>
+    /// If the character looked at the destination itself, its head would pass that point before the body stops, and
+    /// turn back.
+    /// </remarks>
     private static Vector3? FindPointAhead(Navigator agent)
     {
         var offset = (agent.Destination - agent.Transform.Position).WithY(0);

@@ -11,7 +11,10 @@ public sealed class PropTags(string value) : Tag(value)
     public static readonly PropTags Wooden = new("Wooden");
     /// <summary>Characters that are placed in the room as figures.</summary>
     public static readonly PropTags CharacterProp = new("CharacterProp");
-    /// <summary>Props that may release shimmer when they are tapped, when the player character bumps into them, or when they are dragged.</summary>
+    /// <summary>
+    /// Props that may release shimmer when they are tapped, when the player character bumps into them, or when they are
+    /// dragged.
+    /// </summary>
     public static readonly PropTags TappablePropShimmer = new("TappablePropShimmer"), CollideablePropShimmer = new("CollideablePropShimmer"), DraggablePropShimmer = new("DraggablePropShimmer");
 }
 
@@ -20,7 +23,8 @@ public readonly record struct Collision(SceneObject Other, Vector3 RelativeVeloc
 
 /// <summary>An object that the player can touch, or that other objects collide with.</summary>
 /// <remarks>
-/// Reactions, such as sounds, particles, animations and rewards, are separate components that subscribe to the events of the prop.
+/// Reactions, such as sounds, particles, animations and rewards, are separate components that subscribe to the events
+/// of the prop.
 /// Derived classes define how the player can touch the prop, for example whether it can be dragged.
 /// </remarks>
 public class Prop : Component, ITouchable
@@ -64,7 +68,10 @@ public class Prop : Component, ITouchable
         if (hasModel && Object.Get<ModelCollider>() is null) Object.Add<ModelCollider>();
     }
 
-    /// <summary>Registers the component for touches. The component accepts several touches at the same time, and blocks them for objects behind it.</summary>
+    /// <summary>
+    /// Registers the component for touches. The component accepts several touches at the same time, and blocks them for
+    /// objects behind it.
+    /// </summary>
     public static void Register(BaseTouchComponent touchable, TouchPriority priority)
     {
         ArgumentNullException.ThrowIfNull(touchable);
@@ -79,7 +86,8 @@ public class Prop : Component, ITouchable
     }
 }
 
-/// <summary>A prop that can be tapped, but not dragged. A touch that lasts longer than a tap is passed on to the ground.</summary>
+/// <summary>A prop that can be tapped, but not dragged.</summary>
+/// <remarks>A touch that lasts longer than a tap is passed on to the ground.</remarks>
 public class TouchableProp : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;

@@ -9,7 +9,9 @@ public sealed class PropsFeature : Feature
 {
     public override void AddFormatters() => AotResolverGetFormatterHelper.Register<EditModePropData, EditModePropDataFormatter3289440464>();
 
-    /// <summary>Adds the service for shimmers in props to outdoor stages only, because props elsewhere contain none.</summary>
+    /// <summary>
+    /// Adds the service for shimmers in props to outdoor stages only, because props elsewhere contain none.
+    /// </summary>
     public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
         if (stage is not AdventureStage) return;

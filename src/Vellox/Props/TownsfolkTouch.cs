@@ -7,7 +7,8 @@ namespace Kestry.Vellox.Props;
 
 /// <summary>Makes an NPC laugh and greet the player character again when the player taps it.</summary>
 /// <remarks>
-/// While the player character is further away, the touch reaches the ground instead. The character then walks to the NPC, which greets it.
+/// While the player character is further away, the touch reaches the ground instead. The character then walks to the
+/// NPC, which greets it.
 /// </remarks>
 public sealed class TownsfolkTouch : TouchableProp
 {

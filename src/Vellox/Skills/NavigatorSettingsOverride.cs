@@ -3,7 +3,8 @@ using Kestry.Characters;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// Replaces the navigator settings of a character for some time. Restores the settings of that character even if the player has switched to another one.
+/// Replaces the navigator settings of a character for some time. Restores the settings of that character even if the
+/// player has switched to another one.
 /// </summary>
 internal sealed class NavigatorSettingsOverride
 {

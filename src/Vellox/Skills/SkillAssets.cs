@@ -32,7 +32,8 @@ public interface ISkillAssets : IDisposable
     TrailTarget? PathTarget { get; }
     CharacterNavigatorSettings? GetNavigatorSettings();
     void PlayVoiceOver(string voiceoverName);
-    /// <summary>Cancels a voiceover that is waiting to be played. Has no effect on a voiceover that is already playing.</summary>
+    /// <summary>Cancels a voiceover that is waiting to be played.</summary>
+    /// <remarks>Has no effect on a voiceover that is already playing.</remarks>
     void CancelVoiceOver(string voiceoverName);
 }
 

@@ -6,15 +6,19 @@ namespace Kestry.Vellox.Skills;
 /// <summary>Remote configuration of a skill. All values are 0 until the configuration file has been loaded.</summary>
 public abstract class SkillConfiguration : FilterableConfiguration
 {
-    /// <summary>Distance in metres from the trail or guide at which a character counts as walking away. It may still return.</summary>
+    /// <summary>Distance in metres from the trail or guide at which a character counts as walking away.</summary>
+    /// <remarks>It may still return.</remarks>
     public float AbandonStartDistance { get; set; }
     /// <summary>Distance in metres from the trail or guide at which the mission is aborted immediately.</summary>
     public float AbandonMaxDistance { get; set; }
-    /// <summary>Seconds from the moment when the character starts to walk away until the mission is aborted. The character can return before that.</summary>
+    /// <summary>Seconds from the moment when the character starts to walk away until the mission is aborted.</summary>
+    /// <remarks>The character can return before that.</remarks>
     public float AbandonStateDuration { get; set; }
-    /// <summary>Seconds between a completed mission and the next one. An aborted mission can be started again immediately.</summary>
+    /// <summary>Seconds between a completed mission and the next one.</summary>
+    /// <remarks>An aborted mission can be started again immediately.</remarks>
     public float CooldownInterval { get; set; }
-    /// <summary>Number of shimmers that the player gets for a mission. They appear in a ring around the character.</summary>
+    /// <summary>Number of shimmers that the player gets for a mission.</summary>
+    /// <remarks>They appear in a ring around the character.</remarks>
     public int RewardsToDrop { get; set; }
     /// <summary>Minimum radius of the ring of shimmers, in metres. The radius is random.</summary>
     public float RewardMinRadius { get; set; }

@@ -15,12 +15,15 @@ namespace Kestry.Vellox.Skills;
 
 /// <summary>A mission for one particular character, which follows a trail from an NPC to a reward.</summary>
 /// <remarks>
-/// If the player walks away from the trail or switches characters, the mission is aborted. It can then be started again, on the same trail.
+/// If the player walks away from the trail or switches characters, the mission is aborted. It can then be started
+/// again, on the same trail.
 /// After a completed mission, some time passes before the next one can be started.
 /// </remarks>
 public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMission
 {
-    /// <summary>Seconds that the character has to be idle before a reminder is played, when the end of the trail is visible.</summary>
+    /// <summary>
+    /// Seconds that the character has to be idle before a reminder is played, when the end of the trail is visible.
+    /// </summary>
     public const float EndReminderTime = 10;
 
     private readonly string _name;
@@ -33,7 +36,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     private readonly EventWrapper _startPointActivated = new();
     private readonly UnseenTimer _cooldownWaitTimer;
     /// <summary>
-    /// These timers play reminders while the character is idle: the first one until the end of the trail is visible, the second one from then on.
+    /// These timers play reminders while the character is idle: the first one until the end of the trail is visible,
+    /// the second one from then on.
     /// </summary>
     private readonly IdleReminderTimer _revealIdleTimer, _endIdleTimer;
     private readonly NavigatorSettingsOverride _settingsOverride = new();
@@ -47,7 +51,9 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     /// <param name="name">Name of the state machine, for the log.</param>
     /// <param name="characterId">ID of the only character that can do this mission.</param>
     /// <param name="reportedName">Name of the mission in telemetry.</param>
-    /// <param name="revealReminderTime">Seconds that the character has to be idle on the trail before a reminder is played.</param>
+    /// <param name="revealReminderTime">
+    /// Seconds that the character has to be idle on the trail before a reminder is played.
+    /// </param>
     protected SkillMission(string name, string characterId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, float revealReminderTime)
     {
         (_name, _characterId, _containerTag, _assets, _configuration) = (name, characterId, containerTag, assets, configuration);
@@ -60,18 +66,24 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
         assets.AssetsLoaded += OnAssetsLoaded;
     }
 
-    /// <summary>True for the first mission of a first-time player, which is not aborted if the character walks away.</summary>
+    /// <summary>
+    /// True for the first mission of a first-time player, which is not aborted if the character walks away.
+    /// </summary>
     public bool IsFtux { get; protected set; }
     public SkillStartPoint? CurrentStartPoint { get; private set; }
     public FollowPath? FollowPath { get; private set; }
     public Transform? PathFollowingTargetTransform => _assets.PathTarget?.Transform;
     public Transform? Goal => IsActive && !IsGoalReached && FollowPath is { IsActive: true } ? VisibleGoal : null;
-    /// <summary>Seconds until the mission is aborted because the character is walking away. 0 if the character is not walking away.</summary>
+    /// <summary>
+    /// Seconds until the mission is aborted because the character is walking away. 0 if the character is not walking
+    /// away.
+    /// </summary>
     public float AbandoningTimeLeft => _abandoningState?.AbandonTimeRemaining ?? 0;
     /// <summary>The parent of all objects that belong to this mission.</summary>
     public SceneObject? Container => field != null ? field : field = _locator.GetNearest(_containerTag, Vector3.Zero, Scene.Active);
 
-    /// <summary>True when the character has reached the goal. Only the final cutscene remains, and the player can no longer lose the reward.</summary>
+    /// <summary>True when the character has reached the goal.</summary>
+    /// <remarks>Only the final cutscene remains, and the player can no longer lose the reward.</remarks>
     protected bool IsGoalReached
     {
         get;
@@ -96,10 +108,13 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
 
     // ---- Defined by each skill ----
 
-    /// <summary>Passes the NPC at the start of the trail to the callback, immediately or as soon as it has been loaded.</summary>
+    /// <summary>
+    /// Passes the NPC at the start of the trail to the callback, immediately or as soon as it has been loaded.
+    /// </summary>
     protected abstract void GetNpc(Action<SceneObject> callback);
     protected abstract SkillStartPoint? CreateStartPoint();
-    /// <summary>Moves the start point and the NPC to these world positions. The rotation of the NPC is in degrees.</summary>
+    /// <summary>Moves the start point and the NPC to these world positions.</summary>
+    /// <remarks>The rotation of the NPC is in degrees.</remarks>
     protected abstract void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation);
     protected abstract ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius);
     /// <summary>Called when the trail has been created. Adds the goal, and plays the first voiceover.</summary>
@@ -112,13 +127,19 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     /// <summary>Name of the voiceover that reminds an idle player of the goal, once the goal is visible.</summary>
     protected abstract string EndReminder { get; }
     protected virtual void OnCheckpointCollided() { }
-    /// <summary>Where the player character should go now: to the guide or the goal, or to a point near the end of the visible part of the trail.</summary>
+    /// <summary>
+    /// Where the player character should go now: to the guide or the goal, or to a point near the end of the visible
+    /// part of the trail.
+    /// </summary>
     protected virtual Transform? VisibleGoal => PathFollowingTargetTransform;
     /// <summary>Invoked when the player has completed the mission. The reward sequence starts then.</summary>
     protected abstract EventWrapper Completion { get; }
-    /// <summary>Returns the squared distance between the character and the trail or guide that it should follow.</summary>
+    /// <summary>
+    /// Returns the squared distance between the character and the trail or guide that it should follow.
+    /// </summary>
     protected abstract float SqrDistanceFrom(SceneObject character);
-    /// <summary>Where a character that is walking away can return to the trail. A marker shows this position to the player.</summary>
+    /// <summary>Where a character that is walking away can return to the trail.</summary>
+    /// <remarks>A marker shows this position to the player.</remarks>
     protected abstract Vector3? ReturnPosition { get; }
     protected abstract string DistanceWarning { get; }
     protected abstract string StartHint { get; }
@@ -126,7 +147,9 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     protected abstract string GoalLine { get; }
     /// <summary>Name of the voiceover that is played when the mission has been completed.</summary>
     protected virtual string SuccessLine => "VO_WELL_DONE";
-    /// <summary>Called when the mission has been completed, before the NPC at the start of the trail is removed.</summary>
+    /// <summary>
+    /// Called when the mission has been completed, before the NPC at the start of the trail is removed.
+    /// </summary>
     protected virtual void OnGiverLeaving() { }
     /// <summary>Removes the NPC that stands at the start of the trail, and starts the reward sequence.</summary>
     protected abstract void ActivatePayoff();
@@ -135,7 +158,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
 
     // ---- Initialization ----
 
-    /// <summary>Starts to load the trail and the configuration. Has to be called at the end of the constructor.</summary>
+    /// <summary>Starts to load the trail and the configuration.</summary>
+    /// <remarks>Has to be called at the end of the constructor.</remarks>
     /// <param name="trail">Asset path of the trail data, which exists only in some stages.</param>
     protected void Begin(string trail)
     {
@@ -240,7 +264,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
         Objects.Destroy(startPoint.Object);
     }
 
-    /// <summary>Tells the player which character can do this mission. Called when another character approaches the NPC.</summary>
+    /// <summary>Tells the player which character can do this mission.</summary>
+    /// <remarks>Called when another character approaches the NPC.</remarks>
     public void PlayStartHintVoiceover()
     {
         _assets.PlayVoiceOver(StartHint);
@@ -251,7 +276,10 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
 
     // ---- Start ----
 
-    /// <remarks>From this moment, telemetry counts the mission as started, so that it also includes players who leave during the introduction.</remarks>
+    /// <remarks>
+    /// From this moment, telemetry counts the mission as started, so that it also includes players who leave during the
+    /// introduction.
+    /// </remarks>
     private void OnNPCActivated()
     {
         _report.Begin();
@@ -352,9 +380,12 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
         AbortActivity();
     }
 
-    /// <summary>Aborts the mission. If the character has already reached the goal, completes the reward sequence instead.</summary>
+    /// <summary>
+    /// Aborts the mission. If the character has already reached the goal, completes the reward sequence instead.
+    /// </summary>
     /// <remarks>
-    /// To abort the mission, the first call only changes to <see cref="AbandonedState"/>. This state then calls the method again to clean up.
+    /// To abort the mission, the first call only changes to <see cref="AbandonedState"/>. This state then calls the
+    /// method again to clean up.
     /// </remarks>
     public override void AbortActivity()
     {

@@ -23,8 +23,13 @@ public abstract class SkillSpot : Component, IApproachTarget
     [Authored] private SceneObject? _activationVisuals = null;
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
-    /// <summary>The marker above the NPC has its normal size where this many UI units cover one metre of the stage.</summary>
-    /// <remarks>The marker gets smaller when the NPC is further away from the camera. A larger value makes the marker smaller at every distance.</remarks>
+    /// <summary>
+    /// The marker above the NPC has its normal size where this many UI units cover one metre of the stage.
+    /// </summary>
+    /// <remarks>
+    /// The marker gets smaller when the NPC is further away from the camera. A larger value makes the marker smaller at
+    /// every distance.
+    /// </remarks>
     [Authored] private float _scalingReferenceValue = 110;
     /// <summary>A tag whose text is the ID of the only character that can do the mission of this NPC.</summary>
     [Authored] private Tag _designatedCharacterTag = Tag.None;
@@ -45,11 +50,13 @@ public abstract class SkillSpot : Component, IApproachTarget
     protected bool IsHidden { get; private set; }
     /// <summary>The NPC that the marker floats above. Null until it has been loaded.</summary>
     protected abstract Transform? Speaker { get; }
-    /// <summary>A character outside the hotspot still counts as being inside up to this distance from the edge, in metres.</summary>
+    /// <summary>
+    /// A character outside the hotspot still counts as being inside up to this distance from the edge, in metres.
+    /// </summary>
     protected abstract float Margin { get; }
     /// <summary>
-    /// Decides what happens when this spot appears and the character is already there. If true, the character is detected. If false, it has to leave and
-    /// return.
+    /// Decides what happens when this spot appears and the character is already there. If true, the character is
+    /// detected. If false, it has to leave and return.
     /// </summary>
     protected abstract bool DetectsEarlyArrivals { get; }
 
@@ -93,7 +100,8 @@ public abstract class SkillSpot : Component, IApproachTarget
         _floatingMarker.Follow(Speaker ?? Transform);
         if (!_isCharacterInside || !StageVisibility.CanPlayVoiceover) return;
         if (_isEntryPending) OnHotspotEntered();
-        // The hotspot raises no event if the player switches characters inside it, so check the active character in each frame.
+        // The hotspot raises no event if the player switches characters inside it, so check the active character in
+        // each frame.
         if (!IsDesignatedCharacterActive) _designatedCharacterPresent = false;
         else if (!_designatedCharacterPresent && GetDesignatedCharacterInsideHotspot() is { } character) OnDesignatedCharacterArrived(character);
     }
@@ -131,10 +139,13 @@ public abstract class SkillSpot : Component, IApproachTarget
         else if (_isCharacterInside) OnHotspotEntered();
     }
 
-    /// <summary>Activates the character that can help the NPC, and sends it there. Called when the player taps the marker above the NPC.</summary>
+    /// <summary>
+    /// Activates the character that can help the NPC, and sends it there. Called when the player taps the marker above
+    /// the NPC.
+    /// </summary>
     /// <remarks>
-    /// A voiceover asks the player to tap the character's face. The marker shows this face, and so does the tray with the buttons of all characters, so both
-    /// have to react to a tap.
+    /// A voiceover asks the player to tap the character's face. The marker shows this face, and so does the tray with
+    /// the buttons of all characters, so both have to react to a tap.
     /// </remarks>
     public bool CallCharacter()
     {
@@ -143,7 +154,9 @@ public abstract class SkillSpot : Component, IApproachTarget
         return true;
     }
 
-    /// <summary>Skips the voiceover with which a chosen character introduces itself, and sends the character to the NPC.</summary>
+    /// <summary>
+    /// Skips the voiceover with which a chosen character introduces itself, and sends the character to the NPC.
+    /// </summary>
     private void SendToNpc(ICharacter character)
     {
         CoreServices.Get<IAudioService>()?.StopVoiceovers();

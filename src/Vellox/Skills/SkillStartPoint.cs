@@ -6,11 +6,15 @@ using Kestry.Vellox.Events;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// The start of a trail, where an NPC explains the task in a short cutscene. The trail appears after a fixed time, which also ends the cutscene.
+/// The start of a trail, where an NPC explains the task in a short cutscene. The trail appears after a fixed time,
+/// which also ends the cutscene.
 /// </summary>
 public abstract class SkillStartPoint : Component
 {
-    /// <summary>Seconds from the start of the conversation until the character turns to <see cref="LookTarget"/>, and the duration of that turn.</summary>
+    /// <summary>
+    /// Seconds from the start of the conversation until the character turns to <see cref="LookTarget"/>, and the
+    /// duration of that turn.
+    /// </summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
 
     [Authored] private SequenceHandler? _sequenceHandler = null;
@@ -31,7 +35,9 @@ public abstract class SkillStartPoint : Component
     public SkillSpot? Spot => _npcSpot == null ? null : _npcSpot;
     public Vector3 HotspotPosition => (Spot?.ActivationVisuals?.Transform ?? Transform).Position;
 
-    /// <summary>Seconds between the arrival of the character and the appearance of the trail that it has to follow.</summary>
+    /// <summary>
+    /// Seconds between the arrival of the character and the appearance of the trail that it has to follow.
+    /// </summary>
     protected abstract float SecondsToStart { get; }
     /// <summary>The point that the character looks at during the introduction.</summary>
     protected abstract Vector3 LookTarget { get; }
@@ -41,7 +47,8 @@ public abstract class SkillStartPoint : Component
         _activityStartTimer = new(this, 0);
         _activityStartTimer.Completed += _ =>
         {
-            // If the map covered the stage meanwhile, the NPC has started its sentence again, so the cutscene is still running.
+            // If the map covered the stage meanwhile, the NPC has started its sentence again, so the cutscene is still
+            // running.
             Sequence?.StopSequence();
             Guard.Raise(StartTimerCompleted);
         };
@@ -77,7 +84,9 @@ public abstract class SkillStartPoint : Component
         if (spot.Marker is { } marker) marker.Transform.Rotation = Quaternion.Identity;
     }
 
-    /// <summary>Resets objects that the introduction has changed, such as a vase, so that the introduction can be played again.</summary>
+    /// <summary>
+    /// Resets objects that the introduction has changed, such as a vase, so that the introduction can be played again.
+    /// </summary>
     public virtual void ResetToNPCMode() { }
 
     public void SetHotspotActive(bool active)
@@ -115,7 +124,8 @@ public abstract class SkillStartPoint : Component
         Sequence?.StopSequence();
     }
 
-    /// <summary>Has to be called before this object is destroyed. The NPC stays in the stage, so <see cref="Spot"/> is detached from it.</summary>
+    /// <summary>Has to be called before this object is destroyed.</summary>
+    /// <remarks>The NPC stays in the stage, so <see cref="Spot"/> is detached from it.</remarks>
     public void Cleanup()
     {
         Spot?.Cleanup();

@@ -1,6 +1,7 @@
 namespace Kestry.Vellox.Skills;
 
-/// <summary>An invisible object that moves along a trail, one checkpoint behind the newest one. Cameras and guides can look at it.</summary>
+/// <summary>An invisible object that moves along a trail, one checkpoint behind the newest one.</summary>
+/// <remarks>Cameras and guides can look at it.</remarks>
 public abstract class TrailTarget : Component
 {
     /// <summary>Metres per second.</summary>

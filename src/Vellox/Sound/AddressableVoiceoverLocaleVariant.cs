@@ -2,14 +2,16 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>Replaces one part of a clip name in all languages except the default one. For example, replaces "EN" with "FR".</summary>
+/// <summary>Replaces one part of a clip name in all languages except the default one.</summary>
+/// <remarks>For example, replaces "EN" with "FR".</remarks>
 [Known]
 public sealed class KeyVariant
 {
     [Authored] public string CurrentKey { get; set; } = "";
     /// <summary>The clip name is only changed for voiceovers whose asset name contains all of these texts.</summary>
     [Authored] public List<string> IdentifierKeys { get; set; } = [];
-    /// <summary>The text that replaces <see cref="CurrentKey"/> in the clip name. If empty, <see cref="CurrentKey"/> is removed from the name.</summary>
+    /// <summary>The text that replaces <see cref="CurrentKey"/> in the clip name.</summary>
+    /// <remarks>If empty, <see cref="CurrentKey"/> is removed from the name.</remarks>
     [Authored] public string NewKey { get; set; } = "";
 
     internal string Apply(string assetName, string clipName)

@@ -3,7 +3,8 @@ using Kestry.Audio;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>The clips for one kind of sound, such as the call or the steps of an animal. One of them is picked at random each time.</summary>
+/// <summary>The clips for one kind of sound, such as the call or the steps of an animal.</summary>
+/// <remarks>One of them is picked at random each time.</remarks>
 [Known]
 public sealed class SFXSettings
 {
@@ -13,8 +14,9 @@ public sealed class SFXSettings
 
 /// <summary>Plays the sounds of animations.</summary>
 /// <remarks>
-/// Two calls, in any order, start a sound: <see cref="LoadSFX"/> selects it, and <see cref="CheckAnimator"/> confirms that the animation belongs to the main
-/// body. Other parts of an animal, such as its mane, have their own animators, which start no sound.
+/// Two calls, in any order, start a sound: <see cref="LoadSFX"/> selects it, and <see cref="CheckAnimator"/> confirms
+/// that the animation belongs to the main body. Other parts of an animal, such as its mane, have their own animators,
+/// which start no sound.
 /// </remarks>
 public sealed class AnimatorAudioHandler : Component
 {

@@ -48,7 +48,8 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
 
     public void UnregisterAudioSource(SceneObject owner) => _audioSources.Remove(owner);
 
-    /// <summary>Returns whether the owner uses this handler. If several handlers were registered for the same owner, only the first one is used.</summary>
+    /// <summary>Returns whether the owner uses this handler.</summary>
+    /// <remarks>If several handlers were registered for the same owner, only the first one is used.</remarks>
     internal bool IsRegistered(SceneObject owner, AudioSource3DHandler handler) => ReferenceEquals(_audioSources.GetValueOrDefault(owner), handler);
 
     private AudioSource3DHandler? Find(SceneObject? owner)
@@ -105,7 +106,8 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
         loop.Play();
     }
 
-    /// <summary>Stops the loop and plays its end clip. If the owner is inactive, the sound stops without the end clip.</summary>
+    /// <summary>Stops the loop and plays its end clip.</summary>
+    /// <remarks>If the owner is inactive, the sound stops without the end clip.</remarks>
     public void StopLoopingSFX(SceneObject? owner)
     {
         if (Find(owner) is not { } handler) return;

@@ -8,11 +8,13 @@ namespace Kestry.Vellox.Audio;
 
 /// <summary>Plays the music and the ambience of the current location. The music can begin with an intro.</summary>
 /// <remarks>
-/// The music and the ambience start when the stage and the audio data of the location have been loaded. Until then, the previous music fades out.
+/// The music and the ambience start when the stage and the audio data of the location have been loaded. Until then, the
+/// previous music fades out.
 /// </remarks>
 public sealed class AudioService : IAudioService, IDisposable
 {
-    /// <summary>Folder with a <see cref="LocationAudioData"/> named after each location. A location without one has no music and no ambience.</summary>
+    /// <summary>Folder with a <see cref="LocationAudioData"/> named after each location.</summary>
+    /// <remarks>A location without one has no music and no ambience.</remarks>
     private const string LocationDataFolder = "Audio/Locations/";
 
     private string _ambienceSFXTag = "";

@@ -2,7 +2,10 @@ using Kestry.Audio;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>The positional audio sources of an object: for music, for sound effects, and for one looping sound. Each is created on first use.</summary>
+/// <summary>
+/// The positional audio sources of an object: for music, for sound effects, and for one looping sound. Each is created
+/// on first use.
+/// </summary>
 public sealed class AudioSource3DHandler : Component
 {
     [Authored] private SceneObject? _owner = null;
@@ -13,9 +16,13 @@ public sealed class AudioSource3DHandler : Component
     private SceneObject? _sfxSourceContainer;
     private LoopingSFX? _loopingSFX;
 
-    /// <summary>In metres. Up to this distance, sounds have their full volume. Does not affect audio sources that exist already.</summary>
+    /// <summary>
+    /// In metres. Up to this distance, sounds have their full volume. Does not affect audio sources that exist already.
+    /// </summary>
     public float MinDistance { get => _minDistance; set => _minDistance = value; }
-    /// <summary>In metres. From this distance on, sounds are inaudible. Does not affect audio sources that exist already.</summary>
+    /// <summary>
+    /// In metres. From this distance on, sounds are inaudible. Does not affect audio sources that exist already.
+    /// </summary>
     public float MaxDistance { get => _maxDistance; set => _maxDistance = value; }
 
     internal static float MusicVolume => AudioManager.IsInstanceNull ? 1 : AudioManager.Instance.MusicVolume;

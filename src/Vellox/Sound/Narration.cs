@@ -15,11 +15,15 @@ public class Narration : Component
     private const float SilenceBeforeVoiceover = 0.4f;      // seconds
     private const float ReminderRetryDelay = 1;             // seconds
 
-    /// <summary>Played before the welcome when the view opens for the first time since the start of the game, and never again.</summary>
+    /// <summary>
+    /// Played before the welcome when the view opens for the first time since the start of the game, and never again.
+    /// </summary>
     [Authored] private VoiceoverResource? _greeting = null;
     [Authored] private VoiceoverResource[] _welcome = [];
     [Authored] private VoiceoverResource[] _reminders = [];
-    /// <summary>Used instead of <see cref="_reminders"/> once the player has made progress: asks for what is still missing.</summary>
+    /// <summary>
+    /// Used instead of <see cref="_reminders"/> once the player has made progress: asks for what is still missing.
+    /// </summary>
     [Authored] private VoiceoverResource? _more = null;
     /// <summary>The object that the player should touch.</summary>
     [Authored] private Transform? _meant = null;
@@ -28,13 +32,15 @@ public class Narration : Component
 
     /// <summary>If false, the welcome is played each time the view opens.</summary>
     /// <remarks>
-    /// If true, the view no longer opens with the welcome once the player has heard it to its end or has finished the task.
+    /// If true, the view no longer opens with the welcome once the player has heard it to its end or has finished the
+    /// task.
     /// From then on, the welcome is not used as a reminder, either.
     /// After a restart of the game, the view opens with the welcome again.
     /// </remarks>
     [Authored] private bool _welcomesOnce = false;
 
-    /// <summary>Set this for the narration of a dialog that covers another view. While the dialog is open, all other narrations are silent.</summary>
+    /// <summary>Set this for the narration of a dialog that covers another view.</summary>
+    /// <remarks>While the dialog is open, all other narrations are silent.</remarks>
     [Authored] private bool _isQuestion = false;
 
     private static readonly HashSet<string> s_heardVoiceovers = [];
@@ -57,12 +63,15 @@ public class Narration : Component
     };
 
     /// <summary>
-    /// False while another view covers this one or is opening. During this time, no voiceover is started. Afterwards, the wait for the next reminder starts
-    /// from the beginning.
+    /// False while another view covers this one or is opening. During this time, no voiceover is started. Afterwards,
+    /// the wait for the next reminder starts from the beginning.
     /// </summary>
     protected virtual bool IsShown => !FlowManager.IsInstanceNull && !FlowManager.Instance.IsBusy && (_view ??= Object.InParents<View>()) is { IsCovered: false };
     protected virtual IEnumerable<VoiceoverResource?> Welcome => _welcome;
-    /// <summary>True for a view without a fixed task: every touch counts as progress there, so the player is not reminded while playing.</summary>
+    /// <summary>
+    /// True for a view without a fixed task: every touch counts as progress there, so the player is not reminded while
+    /// playing.
+    /// </summary>
     protected virtual bool IsFreePlay => false;
 
     protected override void OnEnabled()
@@ -113,8 +122,12 @@ public class Narration : Component
         }
     }
 
-    /// <summary>Wobbles the object that the player should touch, after each touch that has not finished the task.</summary>
-    /// <remarks>Waits until one frame after the end of the touch: by then, a successful touch has called <see cref="Finish"/>.</remarks>
+    /// <summary>
+    /// Wobbles the object that the player should touch, after each touch that has not finished the task.
+    /// </summary>
+    /// <remarks>
+    /// Waits until one frame after the end of the touch: by then, a successful touch has called <see cref="Finish"/>.
+    /// </remarks>
     private void HighlightAfterTouch()
     {
         if (_hasTouchEnded && !IsFreePlay && !_isFinished) Highlight(_meant);
@@ -122,10 +135,12 @@ public class Narration : Component
         for (int i = 0; i < Input.TouchCount; i++) _hasTouchEnded |= Input.GetTouch(i).Phase == TouchPhase.Ended;
     }
 
-    /// <summary>Call this when the player makes progress with the task. Restarts the wait for the first reminder.</summary>
+    /// <summary>Call this when the player makes progress with the task.</summary>
+    /// <remarks>Restarts the wait for the first reminder.</remarks>
     public void ReportProgress() => (_idleSeconds, _reminderCount, _hasProgress) = (0, 0, true);
 
-    /// <summary>Call this when the task is done. The current voiceover plays to its end, but there are no further ones.</summary>
+    /// <summary>Call this when the task is done.</summary>
+    /// <remarks>The current voiceover plays to its end, but there are no further ones.</remarks>
     public void Finish()
     {
         _isFinished = true;
@@ -134,8 +149,8 @@ public class Narration : Component
     }
 
     /// <summary>
-    /// Reminds the player of the task. An override can return false if all suitable voiceovers were played recently. In this case, the method is called again a
-    /// second later.
+    /// Reminds the player of the task. An override can return false if all suitable voiceovers were played recently. In
+    /// this case, the method is called again a second later.
     /// </summary>
     protected virtual bool Remind()
     {
@@ -158,7 +173,8 @@ public class Narration : Component
         if (voiceover != null) _queue.Enqueue(voiceover);
     }
 
-    /// <summary>Plays a voiceover without waiting. Interrupts the narrator's current one and drops those that are waiting.</summary>
+    /// <summary>Plays a voiceover without waiting.</summary>
+    /// <remarks>Interrupts the narrator's current one and drops those that are waiting.</remarks>
     protected void SayNow(VoiceoverResource? voiceover)
     {
         _queue.Clear();
@@ -176,10 +192,15 @@ public class Narration : Component
     /// <summary>True while the narrator's last voiceover is playing or about to play.</summary>
     protected bool IsSpeaking => _lastVoiceover is not null && VoiceoverManager.Instance.IsPlayingOrQueued(_lastVoiceover);
 
-    /// <summary>Returns whether the narrator's last voiceover was this one, requested less than the given number of seconds ago.</summary>
+    /// <summary>
+    /// Returns whether the narrator's last voiceover was this one, requested less than the given number of seconds ago.
+    /// </summary>
     protected bool HasSaid(VoiceoverResource voiceover, float seconds) => voiceover == _lastVoiceover && Clock.Time < _lastVoiceoverTime + seconds;
 
-    /// <param name="target">An object that wobbles when the voiceover starts. In a sequence, it wobbles with the last part, which names the object.</param>
+    /// <param name="target">
+    /// An object that wobbles when the voiceover starts. In a sequence, it wobbles with the last part, which names the
+    /// object.
+    /// </param>
     private void Say(VoiceoverResource voiceover, Transform? target = null)
     {
         (_lastVoiceover, _lastVoiceoverTime) = (voiceover, Clock.Time);

@@ -10,12 +10,13 @@ public sealed class VariantCollection
     [Authored] public List<VoiceoverResource?> Voiceovers { get; set; } = [];
 }
 
-/// <summary>Picks random voiceovers in the voice of the speaker. Their names contain the ID of the voice, such as "STAL" in "VO_HELLO_STAL_01".</summary>
+/// <summary>Picks random voiceovers in the voice of the speaker.</summary>
+/// <remarks>Their names contain the ID of the voice, such as "STAL" in "VO_HELLO_STAL_01".</remarks>
 public sealed class RandomVoiceoverVariants : RandomVoiceover
 {
     /// <summary>
-    /// ID of the main voice, which speaks the voiceovers that are listed directly in this asset. <see cref="_variantCollections"/> contains the same voiceovers
-    /// in other voices.
+    /// ID of the main voice, which speaks the voiceovers that are listed directly in this asset.
+    /// <see cref="_variantCollections"/> contains the same voiceovers in other voices.
     /// </summary>
     [Authored] private string _mainCollectionVariantId = "";
     [Authored] private List<VariantCollection> _variantCollections = [];
@@ -25,7 +26,8 @@ public sealed class RandomVoiceoverVariants : RandomVoiceover
     /// <summary>The image for the voiceover that was picked last. Null if it has none.</summary>
     public Texture? TopicImage => _pictures.ElementAtOrDefault(Voiceovers.IndexOf(Current));
 
-    /// <summary>Picks the next voiceover, and returns its recording in the given voice. If there is none, returns the one in the main voice.</summary>
+    /// <summary>Picks the next voiceover, and returns its recording in the given voice.</summary>
+    /// <remarks>If there is none, returns the one in the main voice.</remarks>
     public VoiceoverResource? GetNext(string variantId)
     {
         var picked = GetNextVoiceover();

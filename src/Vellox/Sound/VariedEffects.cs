@@ -6,7 +6,9 @@ public static class VariedEffects
 {
     private const float MaxPitchChange = 0.05f;             // up to 5 % higher or lower
 
-    /// <summary>Plays a sound effect at a slightly different pitch each time, because the ear notices an exact repetition.</summary>
+    /// <summary>
+    /// Plays a sound effect at a slightly different pitch each time, because the ear notices an exact repetition.
+    /// </summary>
     public static void PlayVariedSFX(this IAudioService audio, AudioClip? clip, bool isStageSFX)
     {
         audio.PlaySFX(clip, isStageSFX);

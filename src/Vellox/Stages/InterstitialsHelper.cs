@@ -8,7 +8,10 @@ namespace Kestry.Vellox.Advertisements;
 /// <remarks>The location or zone of an advertisement is the name of its entry in the remote configuration.</remarks>
 public static class InterstitialsHelper
 {
-    /// <summary>Preloads an advertisement. The callback receives the results of all requests until <see cref="ClearPreloadAdCallback"/> removes it.</summary>
+    /// <summary>
+    /// Preloads an advertisement. The callback receives the results of all requests until
+    /// <see cref="ClearPreloadAdCallback"/> removes it.
+    /// </summary>
     public static void PreloadAd(Action<bool, string> callback, string interstitialZone)
     {
         AdvertisementHelper.OnPreloadResult += callback;

@@ -5,16 +5,20 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>Shows the player character as a spectator of something that happens outside the stage, such as a gift or the flight show.</summary>
+/// <summary>
+/// Shows the player character as a spectator of something that happens outside the stage, such as a gift or the flight
+/// show.
+/// </summary>
 /// <remarks>
-/// The character watches, laughs and hops for joy, and then looks at the player, as a friend would. If there is no character to show, this object is
-/// deactivated, together with what the character would stand on.
+/// The character watches, laughs and hops for joy, and then looks at the player, as a friend would. If there is no
+/// character to show, this object is deactivated, together with what the character would stand on.
 /// </remarks>
 public sealed class Onlooker : Component
 {
     private const float LookDuration = 1.4f;                 // seconds
     /// <summary>
-    /// The speed of the character's animations. It is so close to the camera that its movements would flash at normal speed, which can cause seizures.
+    /// The speed of the character's animations. It is so close to the camera that its movements would flash at normal
+    /// speed, which can cause seizures.
     /// </summary>
     private const float Speed = 0.65f;
     private const float HopDuration = 1 / Speed;             // seconds until the character has landed
@@ -23,7 +27,10 @@ public sealed class Onlooker : Component
 
     /// <summary>ID of a character that never watches, because it performs.</summary>
     [Authored] private string _performer = "";
-    /// <summary>The other spectators. If one of them has the ID of the character as its name, it is hidden, so that the player does not see the character twice.</summary>
+    /// <summary>
+    /// The other spectators. If one of them has the ID of the character as its name, it is hidden, so that the player
+    /// does not see the character twice.
+    /// </summary>
     [Authored] private Transform? _spectators = null;
     /// <summary>The point at which the character looks when it looks at the player.</summary>
     [Authored] private Transform? _player = null;
@@ -68,7 +75,9 @@ public sealed class Onlooker : Component
 
     public void Laugh() => _body?.PlayGesture(IdleGesture.Giggle);
 
-    /// <summary>Looks at the player for a moment, as if to share the joy or to ask for help, and then watches again.</summary>
+    /// <summary>
+    /// Looks at the player for a moment, as if to share the joy or to ask for help, and then watches again.
+    /// </summary>
     /// <param name="delay">Seconds until the character looks at the player.</param>
     public void LookAtPlayer(float delay = 0) => (_secondsUntilLook, _lookSecondsLeft) = (delay, LookDuration);
 

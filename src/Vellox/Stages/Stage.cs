@@ -13,7 +13,8 @@ using Kestry.Vellox.Locations;
 namespace Kestry.Vellox.Stages;
 
 /// <summary>
-/// A stage of the game. Has its own services, characters, camera and sounds, which are removed when the stage is unloaded.
+/// A stage of the game. Has its own services, characters, camera and sounds, which are removed when the stage is
+/// unloaded.
 /// </summary>
 public abstract class Stage : Theatre.Stage
 {
@@ -22,7 +23,8 @@ public abstract class Stage : Theatre.Stage
     private static readonly TaggedGameObjectLocator s_locator = new();
     private static bool s_isAdLoaded;
 
-    /// <summary>How many objects each probe checks per frame, to load those nearby. Stored here while the stage loads without these limits.</summary>
+    /// <summary>How many objects each probe checks per frame, to load those nearby.</summary>
+    /// <remarks>Stored here while the stage loads without these limits.</remarks>
     private readonly Dictionary<ProxyCullingGroupProbe, int> _proxiesPerRefreshByProbe = [];
     private ServiceCollection? _services;
 
@@ -38,9 +40,13 @@ public abstract class Stage : Theatre.Stage
         }
     }
 
-    /// <summary>Raised when the player leaves the stage and the loading screen is visible: first <c>Leaving</c>, and then <c>Exited</c>.</summary>
+    /// <summary>
+    /// Raised when the player leaves the stage and the loading screen is visible: first <c>Leaving</c>, and then
+    /// <c>Exited</c>.
+    /// </summary>
     /// <remarks>
-    /// The order matters. A handler of <c>Exited</c> ends the current mission, which normally opens the gifts that the player has earned.
+    /// The order matters. A handler of <c>Exited</c> ends the current mission, which normally opens the gifts that the
+    /// player has earned.
     /// A handler of <c>Leaving</c> keeps these gifts closed while the stage changes.
     /// </remarks>
     public event Action? Leaving, Exited;
@@ -54,7 +60,8 @@ public abstract class Stage : Theatre.Stage
 
     public StageCharacterManager? StageCharacterManager { get; private set; }
     /// <summary>
-    /// The probes that load the objects of the stage's layers when the player is near. The probes for all other objects are in <c>Compositions</c>.
+    /// The probes that load the objects of the stage's layers when the player is near. The probes for all other objects
+    /// are in <c>Compositions</c>.
     /// </summary>
     public List<ProxyCullingGroupProbe> Probes { get; } = [];
     public StageTelemetry Telemetry { get; } = new();
@@ -221,7 +228,8 @@ public abstract class Stage : Theatre.Stage
         cameras.CancelCameraBlends();
     }
 
-    /// <summary>Activates or deactivates the camera that is used outside stages. Each stage has its own camera.</summary>
+    /// <summary>Activates or deactivates the camera that is used outside stages.</summary>
+    /// <remarks>Each stage has its own camera.</remarks>
     public static void SetMainCameraActive(bool isActive)
     {
         if (!CameraManager.IsInstanceNull && CameraManager.Instance.MainCamera is { } main) main.Object.SetActive(isActive);
@@ -232,7 +240,8 @@ public abstract class Stage : Theatre.Stage
 
     // ---- Finding objects ----
 
-    /// <summary>Returns a component of the nearest object in the stage that has the tag. Returns null if this object has no such component.</summary>
+    /// <summary>Returns a component of the nearest object in the stage that has the tag.</summary>
+    /// <remarks>Returns null if this object has no such component.</remarks>
     public static T? GetNearest<T>(Tag tag, Transform stageTransform, Vector3 position) where T : class
     {
         SceneObject? nearest = null;

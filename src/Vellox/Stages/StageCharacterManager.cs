@@ -13,7 +13,10 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>Activates the player's last character when a stage begins, and places newly chosen characters beside the previous one.</summary>
+/// <summary>
+/// Activates the player's last character when a stage begins, and places newly chosen characters beside the previous
+/// one.
+/// </summary>
 /// <remarks>
 /// A chosen character that is already visible in the stage normally stays where it is.
 /// The audio listener moves with the active character, and so do the probes, which load the objects near the player.
@@ -32,7 +35,9 @@ public sealed class StageCharacterManager
     private static readonly List<SceneObject> s_exits = [];
     private static readonly NavigationPath s_path = new();
 
-    /// <summary>A new character appears beside the previous one, in the first of these directions that is free. In degrees.</summary>
+    /// <summary>
+    /// A new character appears beside the previous one, in the first of these directions that is free. In degrees.
+    /// </summary>
     private static readonly float[] _characterPlacementAngles = [180, 240, 300, 0, 60, 120];
 
     private readonly Stage _stage;
@@ -56,8 +61,8 @@ public sealed class StageCharacterManager
     public void DisposeManager()
     {
         UnbindCharacterCallbacks();
-        // The listener is attached to the character and would be destroyed with it. Attach the listener to the stage instead, which has to be audible until it
-        // is unloaded.
+        // The listener is attached to the character and would be destroyed with it. Attach the listener to the stage
+        // instead, which has to be audible until it is unloaded.
         if (_audioListenerComponent != null) _audioListenerComponent.SetParent(_stage.Transform);
         UnloadAllCharacters();
         _stage.Exited -= OnStageExited;
@@ -151,7 +156,8 @@ public sealed class StageCharacterManager
         {
             NavMeshPositionProvider.Agent = navigator.Agent;
             if (parent?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
-            // The navigator target marks the destination of a character. It is still at the destination of the previous character.
+            // The navigator target marks the destination of a character. It is still at the destination of the previous
+            // character.
             // Disable the agent while the new character gets this target, so that the character does not walk there.
             navigator.Agent?.Enabled = false;
             navigator.SetTarget(FindNavigatorTarget(_stage.Object.Scene));
@@ -214,7 +220,8 @@ public sealed class StageCharacterManager
         character.GetCachedComponent<CharacterAudioReaction>()?.PlayCharacterPoofIn();
     }
 
-    /// <summary>Returns positions where the new character can appear, the best ones first. Evaluated lazily, because each further search takes time.</summary>
+    /// <summary>Returns positions where the new character can appear, the best ones first.</summary>
+    /// <remarks>Evaluated lazily, because each further search takes time.</remarks>
     private static IEnumerable<Vector3> FindPositions(ICharacter previousCharacter, Vector3 center, Navigator? agent)
     {
         var near = FindCandidates(previousCharacter, center, PlacementDistance);
@@ -228,7 +235,9 @@ public sealed class StageCharacterManager
         bool IsFree(Vector3 position) => agent is not null && !Physics.AnyInSphere(position + new Vector3(0, agent.Radius + GroundClearance, 0), agent.Radius);
     }
 
-    /// <summary>Returns the positions on the navigation mesh that are at the given distance from the centre, in random order.</summary>
+    /// <summary>
+    /// Returns the positions on the navigation mesh that are at the given distance from the centre, in random order.
+    /// </summary>
     private static List<Vector3> FindCandidates(ICharacter previousCharacter, Vector3 center, float distance)
     {
         var provider = new NavMeshPositionProvider(new Vector3(0, 0.1f, 0));
@@ -254,7 +263,9 @@ public sealed class StageCharacterManager
         else if (character.SceneObject is { } sceneObject) sceneObject.Transform.Position = position;
     }
 
-    /// <summary>Swaps the positions of the previous and the new character if the previous one stands where an activity begins.</summary>
+    /// <summary>
+    /// Swaps the positions of the previous and the new character if the previous one stands where an activity begins.
+    /// </summary>
     /// <remarks>The player may have chosen the new character for the activity that begins at this position.</remarks>
     private void SwapInActivity(ICharacter character, Transform transform, Transform previous)
     {
@@ -271,7 +282,10 @@ public sealed class StageCharacterManager
         });
     }
 
-    /// <summary>Returns true if the character does not stand in an exit, and can walk from its position to the most distant exit.</summary>
+    /// <summary>
+    /// Returns true if the character does not stand in an exit, and can walk from its position to the most distant
+    /// exit.
+    /// </summary>
     private static bool CanReachExit(Navigator agent)
     {
         AdventureStageTags.StageHotspot.GetElements(s_exits);
@@ -290,7 +304,9 @@ public sealed class StageCharacterManager
         return extent > 0 ? extent : 0.5f;
     }
 
-    /// <summary>Turns the character towards the camera, but slightly to the side, so that the player sees more than its face.</summary>
+    /// <summary>
+    /// Turns the character towards the camera, but slightly to the side, so that the player sees more than its face.
+    /// </summary>
     private static void FaceCamera(Transform character, Camera camera)
     {
         const float sideAngle = 32;
@@ -299,14 +315,17 @@ public sealed class StageCharacterManager
 
     // ---- Probes ----
 
-    /// <summary>Lets the probes of the stage follow the active character, so that the objects near this character are loaded.</summary>
+    /// <summary>
+    /// Lets the probes of the stage follow the active character, so that the objects near this character are loaded.
+    /// </summary>
     public void AttachProbesToActiveCharacter()
     {
         if (GetActiveCharacterTransform() is { } active) AttachProbes(active, initialProbeSet: false);
     }
 
     /// <param name="initialProbeSet">
-    /// True for the first character in a stage: the character is placed at the first probe, around which the stage has been loaded.
+    /// True for the first character in a stage: the character is placed at the first probe, around which the stage has
+    /// been loaded.
     /// False for any other character: the probes are moved to the character.
     /// </param>
     private void AttachProbes(Transform characterTransform, bool initialProbeSet)

@@ -11,12 +11,22 @@ namespace Kestry.Vellox.Stages;
 /// <summary>The view of a stage. Initializes the stage when the view has been loaded.</summary>
 public class StageView : Theatre.StageView
 {
-    /// <summary>When another view covers the stage, <c>PauseActivities</c> is called in each of this many frames.</summary>
-    /// <remarks>Pausing the activities only once is not enough: one that the character has just triggered may start a few frames later.</remarks>
+    /// <summary>
+    /// When another view covers the stage, <c>PauseActivities</c> is called in each of this many frames.
+    /// </summary>
+    /// <remarks>
+    /// Pausing the activities only once is not enough: one that the character has just triggered may start a few frames
+    /// later.
+    /// </remarks>
     private const int FramesToPause = 4;
 
-    /// <summary>In metres. A character that is closer to its destination continues to walk when the stage is visible again.</summary>
-    /// <remarks>Otherwise, it would keep standing right in front of a seat, for example. Taps on the seat would then hit the character.</remarks>
+    /// <summary>
+    /// In metres. A character that is closer to its destination continues to walk when the stage is visible again.
+    /// </summary>
+    /// <remarks>
+    /// Otherwise, it would keep standing right in front of a seat, for example. Taps on the seat would then hit the
+    /// character.
+    /// </remarks>
     private const float MaxRemainingDistance = 1;
 
     private int _framesCovered = FramesToPause;
@@ -26,7 +36,8 @@ public class StageView : Theatre.StageView
         base.OnViewLoaded(parameters);
         if (Stage is not Stage stage) return;
         stage.Loaded += OnStageLoaded;
-        // The previous view is destroyed at the end of this frame. Free its memory, so that it is not in use at the same time as the memory of the new stage.
+        // The previous view is destroyed at the end of this frame. Free its memory, so that it is not in use at the
+        // same time as the memory of the new stage.
         Resources.UnloadUnused().Completed += Memory.Collect;
         stage.Initialize();
     }
@@ -34,14 +45,17 @@ public class StageView : Theatre.StageView
     private static void OnStageLoaded()
     {
         Resources.UnloadUnused();
-        // Collect garbage while the loading screen hides the interruption. There is little left to collect afterwards, so the game is not interrupted later.
+        // Collect garbage while the loading screen hides the interruption. There is little left to collect afterwards,
+        // so the game is not interrupted later.
         Memory.CollectNow();
         CoreServices.Get<ILoadingScreensService>()?.HideScreen();
     }
 
     // ---- Pausing while another view covers the stage ----
 
-    /// <summary>Pauses the looping sounds of the stage, such as the clock of a timed quest, because the quest is paused, too.</summary>
+    /// <summary>
+    /// Pauses the looping sounds of the stage, such as the clock of a timed quest, because the quest is paused, too.
+    /// </summary>
     public override void LoseFocus(Dictionary<string, object?>? parameters)
     {
         AudioPause.Request(this, Sounds.Loops);
@@ -82,8 +96,8 @@ public class StageView : Theatre.StageView
     }
 
     /// <summary>
-    /// Stops the character abruptly when another view covers the stage. If the character slowed down first, it could still collect items that the player does
-    /// not see.
+    /// Stops the character abruptly when another view covers the stage. If the character slowed down first, it could
+    /// still collect items that the player does not see.
     /// </summary>
     private static void StopCharacter()
     {

@@ -14,10 +14,12 @@ using Kestry.Vellox.Tutorials;
 
 namespace Kestry.Vellox;
 
-/// <summary>The features of the game. Their order matters: a feature can use the services that earlier features have added to a stage.</summary>
+/// <summary>The features of the game.</summary>
+/// <remarks>Their order matters: a feature can use the services that earlier features have added to a stage.</remarks>
 public static class Features
 {
-    /// <summary>Call this before anything else in the program. The formatter of a type is only looked up once, so it must not be registered later.</summary>
+    /// <summary>Call this before anything else in the program.</summary>
+    /// <remarks>The formatter of a type is only looked up once, so it must not be registered later.</remarks>
     public static void Register()
     {
         Feature.All =

@@ -51,7 +51,8 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Guard.Run(static () => TouchManager.Instance.HasSeveralPlayers = true);
     }
 
-    /// <summary>Uses only the first of several characters with the same ID. A copied file may still contain the ID of the original.</summary>
+    /// <summary>Uses only the first of several characters with the same ID.</summary>
+    /// <remarks>A copied file may still contain the ID of the original.</remarks>
     private void SetupCharactersService()
     {
         var charactersByID = (_characters ?? []).Where(static descriptor => descriptor != null).ToLookup(static descriptor => descriptor!.ID, StringComparer.OrdinalIgnoreCase);

@@ -4,7 +4,9 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>Triggers an action of <c>FlowManager</c>, such as opening another view, after an adult has passed the age gate.</summary>
+/// <summary>
+/// Triggers an action of <c>FlowManager</c>, such as opening another view, after an adult has passed the age gate.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class SettingsButtonEffect : KUIButtonEffect
 {

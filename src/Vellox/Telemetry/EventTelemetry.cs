@@ -2,14 +2,18 @@ using Kestry.Analytics;
 
 namespace Kestry.Vellox.Telemetry;
 
-/// <summary>Sends the events of the game to analytics. Each argument is sent under the name of its C# parameter.</summary>
+/// <summary>
+/// Sends the events of the game to analytics. Each argument is sent under the name of its C# parameter.
+/// </summary>
 /// <remarks>
-/// Times are in seconds. <c>exit_point</c> is the reason why an activity ended, or the location to which the player went from a room.
+/// Times are in seconds. <c>exit_point</c> is the reason why an activity ended, or the location to which the player
+/// went from a room.
 /// In names, <c>nb</c> means "number of", <c>sb</c> the outdoor stages, and <c>cllr</c> the living room.
 /// </remarks>
 public static class EventTelemetry
 {
-    /// <summary>Predefined values for the arguments of analytics events. The events contain the names of these members.</summary>
+    /// <summary>Predefined values for the arguments of analytics events.</summary>
+    /// <remarks>The events contain the names of these members.</remarks>
     public enum EventPropertyValue
     {
         trotlingskill_tansy, trotlingskill_garrow, treasure_hunt, bubble_maker, poster_finder, character_skill, simple_player_interaction,

@@ -10,11 +10,13 @@ using Kestry.Vellox.Locations;
 namespace Kestry.Vellox.Telemetry;
 
 /// <summary>
-/// Counts events and play time across all sessions, per stage and per character, and reports each visit to a stage. There is one instance per session.
+/// Counts events and play time across all sessions, per stage and per character, and reports each visit to a stage.
+/// There is one instance per session.
 /// </summary>
 public sealed partial class TelemetryService
 {
-    /// <summary>Prefix of the save keys. A CUP value is a counter or a ratio that is also sent to analytics as a user property.</summary>
+    /// <summary>Prefix of the save keys.</summary>
+    /// <remarks>A CUP value is a counter or a ratio that is also sent to analytics as a user property.</remarks>
     private const string CupPrefix = "CUP_";
     private const string Unknown = "unknown";
 
@@ -52,7 +54,8 @@ public sealed partial class TelemetryService
 
     /// <summary>Since launch, in all rooms.</summary>
     public int FurnitureInteractionCount { get; set; }
-    /// <summary>True if the player is leaving through an exit in the stage, not via the map. Reset when the next stage has been loaded.</summary>
+    /// <summary>True if the player is leaving through an exit in the stage, not via the map.</summary>
+    /// <remarks>Reset when the next stage has been loaded.</remarks>
     public bool IsExitingStageFromHotspot { get; set; }
 
     public TelemetryService()

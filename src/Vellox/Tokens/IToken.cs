@@ -10,7 +10,9 @@ public interface IToken
 
     /// <summary>Null once it has been destroyed.</summary>
     SceneObject? SceneObject { get; }
-    /// <param name="skipCollectionBehaviour">If true, the token is collected immediately, without its <see cref="TokenCollectBehaviour"/>.</param>
+    /// <param name="skipCollectionBehaviour">
+    /// If true, the token is collected immediately, without its <see cref="TokenCollectBehaviour"/>.
+    /// </param>
     void Collect(bool skipCollectionBehaviour);
 }
 
@@ -23,7 +25,8 @@ public abstract class TokenSpawnBehaviour : Component
     protected virtual void OnCompleted() => Guard.Raise(Completed, this);
 }
 
-/// <summary>The animation of a token that is being collected. Subclasses call <see cref="OnCompleted"/> at its end.</summary>
+/// <summary>The animation of a token that is being collected.</summary>
+/// <remarks>Subclasses call <see cref="OnCompleted"/> at its end.</remarks>
 public abstract class TokenCollectBehaviour : Component
 {
     public event Action<TokenCollectBehaviour>? Completed;

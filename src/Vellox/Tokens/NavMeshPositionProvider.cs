@@ -3,7 +3,8 @@ namespace Kestry.Vellox.Tokens;
 public interface ITokenPositionProvider
 {
     /// <summary>
-    /// Moves a position to a point that the agent can reach. Returns false if there is no such point. Even then, the position may have changed.
+    /// Moves a position to a point that the agent can reach. Returns false if there is no such point. Even then, the
+    /// position may have changed.
     /// </summary>
     bool Process(ref Vector3 position, Navigator? agent);
 }

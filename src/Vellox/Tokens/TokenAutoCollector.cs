@@ -39,7 +39,8 @@ public sealed class TokenAutoCollector : Component
         _timer.Start();
     }
 
-    /// <summary>Collects the token without its animation. Does nothing if the timer that would collect it automatically is not running.</summary>
+    /// <summary>Collects the token without its animation.</summary>
+    /// <remarks>Does nothing if the timer that would collect it automatically is not running.</remarks>
     public void CollectInstantly()
     {
         if (!_timer!.IsStarted) return;

@@ -3,7 +3,10 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Tokens;
 
-/// <summary>Base class of tokens. A token appears, waits, and is collected. Its collider is disabled while it appears or is being collected.</summary>
+/// <summary>
+/// Base class of tokens. A token appears, waits, and is collected. Its collider is disabled while it appears or is
+/// being collected.
+/// </summary>
 public abstract class TokenBehaviour : Component, IToken
 {
     private const int MaxPickupSounds = 5;

@@ -20,7 +20,8 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
     public virtual Vector3 Position { get; set; }
 
     /// <summary>
-    /// Requests <see cref="Count"/> tokens. Each request has to use <see cref="OnTokenReceived"/> as its callback, so that the tokens are laid out together.
+    /// Requests <see cref="Count"/> tokens. Each request has to use <see cref="OnTokenReceived"/> as its callback, so
+    /// that the tokens are laid out together.
     /// </summary>
     public abstract void Spawn(Transform? parent);
 
@@ -29,14 +30,17 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
         if (_tokens.Add(token, Count) is { } all) OnAllTokensReceived(all);
     }
 
-    /// <summary>Call this if a token could not be created, so that the other tokens of the formation do not wait for it.</summary>
+    /// <summary>
+    /// Call this if a token could not be created, so that the other tokens of the formation do not wait for it.
+    /// </summary>
     public void OnTokenFailed()
     {
         if (_tokens.Fail(Count) is { } all) OnAllTokensReceived(all);
     }
 
     /// <summary>
-    /// Called with all tokens of a group. An override has to lay out the tokens and clear the list. Otherwise, the next group is never complete.
+    /// Called with all tokens of a group. An override has to lay out the tokens and clear the list. Otherwise, the next
+    /// group is never complete.
     /// </summary>
     protected virtual void OnAllTokensReceived(IList<IToken> tokens) => CoreServices.Get<IAudioService>()?.PlaySFX(_tokenFormationSpawnSFX, isStageSFX: false);
 
@@ -49,7 +53,8 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
     }
 }
 
-/// <summary>Base class for token formations that are not components. A token formation arranges collectible objects, for example in a circle.</summary>
+/// <summary>Base class for token formations that are not components.</summary>
+/// <remarks>A token formation arranges collectible objects, for example in a circle.</remarks>
 public abstract class TokenFormation : ITokenFormation, IDisposable
 {
     private readonly TokenGroup _tokens = new();
@@ -64,7 +69,9 @@ public abstract class TokenFormation : ITokenFormation, IDisposable
         if (_tokens.Add(token, Count) is { } all) OnAllTokensReceived(all);
     }
 
-    /// <summary>Call this if a token could not be created, so that the other tokens of the formation do not wait for it.</summary>
+    /// <summary>
+    /// Call this if a token could not be created, so that the other tokens of the formation do not wait for it.
+    /// </summary>
     public void OnTokenFailed()
     {
         if (_tokens.Fail(Count) is { } all) OnAllTokensReceived(all);
@@ -81,13 +88,15 @@ public abstract class TokenFormation : ITokenFormation, IDisposable
     }
 }
 
-/// <summary>Collects the tokens of a formation while they are being created. Complete when each of them has been created or has failed.</summary>
+/// <summary>Collects the tokens of a formation while they are being created.</summary>
+/// <remarks>Complete when each of them has been created or has failed.</remarks>
 internal sealed class TokenGroup
 {
     private readonly List<IToken> _tokens = [];
     private int _failureCount;
 
-    /// <summary>Adds a token. Returns all tokens of the group if this token was the last missing one, otherwise null.</summary>
+    /// <summary>Adds a token.</summary>
+    /// <remarks>Returns all tokens of the group if this token was the last missing one, otherwise null.</remarks>
     public IList<IToken>? Add(IToken token, int expected)
     {
         ArgumentNullException.ThrowIfNull(token);
@@ -107,7 +116,10 @@ internal sealed class TokenGroup
         _failureCount = 0;
     }
 
-    /// <summary>Returns the created tokens of a formation when no more are expected. Returns null before that, or if no token could be created.</summary>
+    /// <summary>
+    /// Returns the created tokens of a formation when no more are expected. Returns null before that, or if no token
+    /// could be created.
+    /// </summary>
     /// <remarks>Also resets the number of failures for the next formation.</remarks>
     private List<IToken>? Complete(int expected)
     {

@@ -3,13 +3,19 @@ namespace Kestry.Vellox.Tokens;
 /// <summary>Creates tokens. An ID says which kind of token to create. IDs are not case-sensitive.</summary>
 public interface ITokensService
 {
-    /// <summary>Creates a token and passes it to the callback in a later frame. If that fails, the callback is never called.</summary>
-    /// <param name="skipPlaceOnNavMesh">If true, the token appears exactly at the position, even if the player character can't reach it.</param>
-    /// <param name="failed">Called in a later frame if the token can't be created. Callers that wait for several tokens need this to stop waiting.</param>
+    /// <summary>Creates a token and passes it to the callback in a later frame.</summary>
+    /// <remarks>If that fails, the callback is never called.</remarks>
+    /// <param name="skipPlaceOnNavMesh">
+    /// If true, the token appears exactly at the position, even if the player character can't reach it.
+    /// </param>
+    /// <param name="failed">
+    /// Called in a later frame if the token can't be created. Callers that wait for several tokens need this to stop
+    /// waiting.
+    /// </param>
     void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? failed = null);
     /// <summary>
-    /// Sets the provider that moves new tokens of this kind to positions that the player character can reach. If null, the tokens stay where they were
-    /// requested.
+    /// Sets the provider that moves new tokens of this kind to positions that the player character can reach. If null,
+    /// the tokens stay where they were requested.
     /// </summary>
     void SetPositionProvider(string id, ITokenPositionProvider? provider);
 }

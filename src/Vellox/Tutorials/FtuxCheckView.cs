@@ -7,10 +7,12 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Takes first-time players to the tutorial in the town. For all other players, triggers <see cref="_nextAction"/>.</summary>
+/// <summary>Takes first-time players to the tutorial in the town.</summary>
+/// <remarks>For all other players, triggers <see cref="_nextAction"/>.</remarks>
 public sealed class FtuxCheckView : View
 {
-    /// <summary>The flow action for players who have completed the tutorial. It can lead to a location or to any other view.</summary>
+    /// <summary>The flow action for players who have completed the tutorial.</summary>
+    /// <remarks>It can lead to a location or to any other view.</remarks>
     [Authored] private string _nextAction = "NEXT_ACTION";
     [Authored] private Tag? _returnPointTag = null;
     /// <summary>The flow action that leads to the tutorial. Its loading screen has the same name.</summary>
@@ -23,7 +25,8 @@ public sealed class FtuxCheckView : View
         GoToStage();
     }
 
-    /// <summary>Tries again in each frame until the journey can begin. This view has no buttons, so the player could not leave it otherwise.</summary>
+    /// <summary>Tries again in each frame until the journey can begin.</summary>
+    /// <remarks>This view has no buttons, so the player could not leave it otherwise.</remarks>
     private static IEnumerator Travel(string action, Tag? spawnPointTag)
     {
         while (!Journey.Begin(action, spawnPointTag)) yield return null;

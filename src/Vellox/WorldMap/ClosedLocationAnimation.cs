@@ -3,7 +3,10 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.WorldMap;
 
-/// <summary>Makes a closed location on the map look asleep: it grows and shrinks as if it were breathing, and snores now and then.</summary>
+/// <summary>
+/// Makes a closed location on the map look asleep: it grows and shrinks as if it were breathing, and snores now and
+/// then.
+/// </summary>
 public sealed class ClosedLocationAnimation : Component
 {
     private const float BreathDuration = 2.2f, MaxScale = 1.03f;  // seconds to breathe in or out, and the scale after breathing in
@@ -13,7 +16,9 @@ public sealed class ClosedLocationAnimation : Component
     private float _breathTime;
     private int _breaths;
 
-    /// <summary>Each closed location starts with a different number of breaths, so that they do not all snore at the same time.</summary>
+    /// <summary>
+    /// Each closed location starts with a different number of breaths, so that they do not all snore at the same time.
+    /// </summary>
     protected override void OnEnabled() => (_breathTime, _breaths) = (0, Transform.Parent?.SiblingIndex ?? 0);
 
     protected override void Update()

@@ -4,7 +4,9 @@ using Kestry.Theatre;
 
 namespace Kestry.Vellox.WorldMap;
 
-/// <summary>Marks the player's location on the map with the face of the player character, which hops from time to time.</summary>
+/// <summary>
+/// Marks the player's location on the map with the face of the player character, which hops from time to time.
+/// </summary>
 public sealed class PlayerLocationMarker : Component
 {
     private const float HopHeight = 20, HopDuration = 0.8f, HopPause = 1.4f;

@@ -8,7 +8,9 @@ public sealed class ScaledKUIButton : KUIButton
     [Authored] private float _normalScale = 1;
     [Authored] private float _pressedScale = 0.85f;
 
-    /// <summary>Restores the scale, since a button that is hidden while it is pressed receives no release event.</summary>
+    /// <summary>
+    /// Restores the scale, since a button that is hidden while it is pressed receives no release event.
+    /// </summary>
     protected override void OnDisabled()
     {
         base.OnDisabled();

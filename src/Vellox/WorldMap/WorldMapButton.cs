@@ -10,7 +10,8 @@ public sealed class WorldMapTags(string value) : Tag(value)
 }
 
 /// <summary>
-/// The button of a location on the map. After a press it is locked until <see cref="Unlock"/> is called. A closed location can't be pressed.
+/// The button of a location on the map. After a press it is locked until <see cref="Unlock"/> is called. A closed
+/// location can't be pressed.
 /// </summary>
 public sealed class WorldMapButton : Component
 {

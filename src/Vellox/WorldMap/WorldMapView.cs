@@ -16,7 +16,10 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.WorldMap;
 
-/// <summary>The map, on which the player chooses a location. While the map is open, the stage beneath it is paused and not drawn.</summary>
+/// <summary>
+/// The map, on which the player chooses a location. While the map is open, the stage beneath it is paused and not
+/// drawn.
+/// </summary>
 /// <remarks>If the player chooses the current location, the character moves to its entrance.</remarks>
 public sealed class WorldMapView : View
 {
@@ -50,7 +53,9 @@ public sealed class WorldMapView : View
         Objects.FindFirst<StageNarration>()?.Announce(location);
     }
 
-    /// <summary>When the player has chosen a location, another finger can't open anything else, such as the settings.</summary>
+    /// <summary>
+    /// When the player has chosen a location, another finger can't open anything else, such as the settings.
+    /// </summary>
     public override bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters) =>
         (_selectedAction.Length == 0 || action == _selectedAction || action == CloseAction) && base.OnTriggerAction(action, parameters);
 

@@ -30,7 +30,8 @@ public sealed class DeviceInputTests : IDisposable
         });
         RunXdotool("key", "a");                             // the first key only registers this keyboard
         StepFrame();
-        // A click, a key press and a right click at another position, all between two frames, as when a player quickly taps the digits of a number.
+        // A click, a key press and a right click at another position, all between two frames, as when a player quickly
+        // taps the digits of a number.
         RunXdotool("click", "1", "key", "Escape", "mousemove", $"{corner.X + 500}", $"{corner.Y + 100}", "click", "3", "mousemove", $"{corner.X + 20}", $"{corner.Y + 20}");
         var clicks = new List<Vector2>();
         int releasedClicks = 0, pressedKeys = 0, releasedKeys = 0;
@@ -55,7 +56,10 @@ public sealed class DeviceInputTests : IDisposable
         }
     }
 
-    /// <summary>The keyboard of a remote desktop can send an emoji as two halves (surrogates), which are no characters on their own.</summary>
+    /// <summary>
+    /// The keyboard of a remote desktop can send an emoji as two halves (surrogates), which are no characters on their
+    /// own.
+    /// </summary>
     [Fact]
     public void Emoji_typed_as_two_surrogate_characters_is_ignored()
     {
@@ -66,8 +70,8 @@ public sealed class DeviceInputTests : IDisposable
         });
         Input.Devices.TextField = Objects.New("Field");
         var typed = "";
-        // If the keyboard lacks a character, xdotool assigns it to a key, but only for a moment. So frames continue while xdotool is running: the character
-        // has to be read during that moment.
+        // If the keyboard lacks a character, xdotool assigns it to a key, but only for a moment. So frames continue
+        // while xdotool is running: the character has to be read during that moment.
         using var process = Process.Start("xdotool", ["key", "--delay", "200", "a", "UD83D", "UDE00", "b"]);
         RealTimeWait.Until(() =>
         {
@@ -106,7 +110,10 @@ public sealed class DeviceInputTests : IDisposable
         Assert.Equal(0, Input.TouchCount);
     }
 
-    /// <summary>Parents type the answers of age gates with any keyboard, also after they have used an input method, for example for Japanese.</summary>
+    /// <summary>
+    /// Parents type the answers of age gates with any keyboard, also after they have used an input method, for example
+    /// for Japanese.
+    /// </summary>
     [Fact]
     public unsafe void Number_pad_types_its_digits_after_an_input_method_was_used()
     {
@@ -126,7 +133,8 @@ public sealed class DeviceInputTests : IDisposable
         Assert.Equal("1234567890", typed);
     }
 
-    /// <summary>The image of the game doesn't fill a window that is higher than 4:3. This must not shift what is touched.</summary>
+    /// <summary>The image of the game doesn't fill a window that is higher than 4:3.</summary>
+    /// <remarks>This must not shift what is touched.</remarks>
     [Fact]
     public void Mouse_and_finger_hit_what_is_under_them_in_a_window_with_a_border()
     {
@@ -142,7 +150,9 @@ public sealed class DeviceInputTests : IDisposable
         Assert.Equal((new(320, 600 - 150 - 60), new(320, 150 - 60)), (Input.MousePosition, Input.GetTouch(0).Position));
     }
 
-    /// <summary>Laptops with a touch screen: a child touches it, then a parent uses the mouse, and another window appears.</summary>
+    /// <summary>
+    /// Laptops with a touch screen: a child touches it, then a parent uses the mouse, and another window appears.
+    /// </summary>
     [Fact]
     public unsafe void Parent_can_use_the_mouse_after_a_child_has_touched_the_screen()
     {

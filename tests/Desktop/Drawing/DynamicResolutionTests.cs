@@ -56,7 +56,9 @@ public sealed class DynamicResolutionTests
         Assert.InRange(resolution.Scale, 0.55f, maxScale);
     }
 
-    /// <summary>The player walks through a village again and again, where the resolution has to be lowered by two steps.</summary>
+    /// <summary>
+    /// The player walks through a village again and again, where the resolution has to be lowered by two steps.
+    /// </summary>
     [Fact]
     public void Resolution_stays_stable_if_a_view_is_much_too_slow_for_some_seconds()
     {

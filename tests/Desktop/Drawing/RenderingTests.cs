@@ -190,8 +190,8 @@ public sealed class RenderingTests : IDisposable
     }
 
     /// <summary>
-    /// The drivers of macOS refuse a framebuffer that draws to a colour buffer without an attachment, or reads from one. Software rendering accepts it, so this
-    /// test checks what macOS would.
+    /// The drivers of macOS refuse a framebuffer that draws to a colour buffer without an attachment, or reads from
+    /// one. Software rendering accepts it, so this test checks what macOS would.
     /// </summary>
     [Fact]
     public void Framebuffers_only_use_color_buffers_that_have_an_attachment()

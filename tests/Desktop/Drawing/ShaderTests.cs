@@ -8,7 +8,10 @@ using Desktop.Drawing;
 
 namespace Desktop.Tests;
 
-/// <summary>Checks the shaders without a driver. Each driver accepts different mistakes, so a shader that works on this machine may fail on another.</summary>
+/// <summary>
+/// Checks the shaders without a driver. Each driver accepts different mistakes, so a shader that works on this machine
+/// may fail on another.
+/// </summary>
 public sealed partial class ShaderTests
 {
     private static readonly string[] keywords = ["", "USE_GRAYSCALE_COLORING", "USE_VERTEX_COLORS", "USE_GRAYSCALE_COLORING USE_VERTEX_COLORS USE_INTERFACE"];
@@ -70,7 +73,9 @@ public sealed partial class ShaderTests
         static string ForOpenGL31(string shader) => WithoutExtensions(shader).Replace(ProgramSource.HeaderForOpenGL33, ProgramSource.HeaderForOpenGL31);
     }
 
-    /// <summary>The result of a smoothstep whose first edge is not below the second is undefined, and differs between GPUs.</summary>
+    /// <summary>
+    /// The result of a smoothstep whose first edge is not below the second is undefined, and differs between GPUs.
+    /// </summary>
     [Fact]
     public void Edges_of_each_smoothstep_are_in_ascending_order()
     {

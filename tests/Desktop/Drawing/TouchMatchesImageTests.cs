@@ -2,7 +2,8 @@ using Kestry.TouchInput;
 
 namespace Desktop.Tests;
 
-/// <summary>Renders random scenes with each object in a colour of its own. The colour under a touch then tells which object should receive it.</summary>
+/// <summary>Renders random scenes with each object in a colour of its own.</summary>
+/// <remarks>The colour under a touch then tells which object should receive it.</remarks>
 public sealed class TouchMatchesImageTests : IDisposable
 {
     private const int UILayer = 5;                          // the layer of the UI camera
@@ -134,7 +135,8 @@ public sealed class TouchMatchesImageTests : IDisposable
     private Vector3 RandomPosition() => new(random.NextSingle() * 10 - 5, random.NextSingle() * 6 - 3, random.NextSingle() * 6 - 3);
 
     /// <summary>
-    /// Returns a random sorting order. In a world with opaque objects it is always 0, because there the sorting order does not decide which object is visible.
+    /// Returns a random sorting order. In a world with opaque objects it is always 0, because there the sorting order
+    /// does not decide which object is visible.
     /// </summary>
     private int OrderFor(Camera? viewer) => viewer == worldCamera && hasOpaqueObjects ? 0 : random.Next(3);
 
@@ -177,7 +179,8 @@ public sealed class TouchMatchesImageTests : IDisposable
         return image;
     }
 
-    /// <summary>Adds an object that can be touched. A solid object is part of the world. Other objects are randomly part of the world or the UI.</summary>
+    /// <summary>Adds an object that can be touched.</summary>
+    /// <remarks>A solid object is part of the world. Other objects are randomly part of the world or the UI.</remarks>
     private SceneObject AddObject(string name, bool isSolid, Vector3 position)
     {
         bool isOnScreen = !isSolid && random.Next(2) == 0;

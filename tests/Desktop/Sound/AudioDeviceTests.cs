@@ -23,8 +23,8 @@ public sealed class AudioDeviceTests
         PlayToEnd(source);
         Assert.InRange(AudioClock.Dsp - begin, 0.75, watch.Elapsed.TotalSeconds + 0.2);     // sound is buffered ahead of time
 
-        // On a busy machine, parts of the tone can be missing from the recording. So the tone is repeated until each of its ten parts was recorded at least
-        // once.
+        // On a busy machine, parts of the tone can be missing from the recording. So the tone is repeated until each of
+        // its ten parts was recorded at least once.
         var missing = tone.Chunk(2400).ToList();
         for (int tries = 1; ; tries++)
         {
@@ -171,7 +171,8 @@ public sealed class AudioDeviceTests
         using var device = new AudioDevice();
         AwaitDevice(play);
         StepUntil(play, static () => !AudioOutput.HasDevice);
-        // The clock must now follow the game time. The first measurement may fail, because the device may still be reading its last samples.
+        // The clock must now follow the game time. The first measurement may fail, because the device may still be
+        // reading its last samples.
         RealTimeWait.Until(() =>
         {
             double begin = AudioClock.Dsp;
@@ -189,7 +190,9 @@ public sealed class AudioDeviceTests
     public void Audio_device_is_used_for_hours_if_it_is_only_slightly_fast(double speed, double seconds, bool isUsed) =>
         Assert.Equal(isUsed, AudioDevice.PlaysInRealTime((long)(seconds * speed * AudioClock.SampleRate), seconds));
 
-    /// <summary>Each attempt interrupts the game a little, but headphones that are connected later should soon be heard.</summary>
+    /// <summary>
+    /// Each attempt interrupts the game a little, but headphones that are connected later should soon be heard.
+    /// </summary>
     [Fact]
     public void Interval_between_attempts_to_open_a_device_doubles_until_one_plays()
     {

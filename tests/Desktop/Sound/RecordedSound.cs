@@ -29,7 +29,9 @@ internal sealed class RecordedSound : IDisposable
     private readonly Thread readerThread;
     private readonly ConfiguredDevice? device;
 
-    /// <param name="isDevice">Hides the server from the game, which then sees an ordinary device, as on other systems than Linux.</param>
+    /// <param name="isDevice">
+    /// Hides the server from the game, which then sees an ordinary device, as on other systems than Linux.
+    /// </param>
     public RecordedSound(bool isDevice)
     {
         server = StartServer();

@@ -48,7 +48,10 @@ public sealed class SoundDecoderTests
         }
     }
 
-    /// <summary>The checksums of these files are correct, so the damage reaches the decoder, which could try to read them forever.</summary>
+    /// <summary>
+    /// The checksums of these files are correct, so the damage reaches the decoder, which could try to read them
+    /// forever.
+    /// </summary>
     [Fact]
     public void Decoding_a_damaged_sound_file_ends()
     {

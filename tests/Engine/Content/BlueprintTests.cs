@@ -134,7 +134,8 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Theory]
-    // The written path lacks the object "Deck". This happens if the path leads into a model, because its hierarchy is not visible in the file.
+    // The written path lacks the object "Deck". This happens if the path leads into a model, because its hierarchy is
+    // not visible in the file.
     [InlineData("Ship/Bulb", "Ship/Deck/Bulb"), InlineData("./Bulb", "./Ship/Deck/Bulb")]
     [InlineData("Ship/Deck/Blub", "Ship/Deck/Bulb"), InlineData("Shpi/Deck/Bulb", "Ship")]
     public void Invalid_object_path_is_logged_with_a_suggestion(string written, string meant)

@@ -1,8 +1,8 @@
 namespace Engine.Tests;
 
 /// <summary>
-/// A texture can also be loaded as a sprite, and a model as an animator controller. These derived assets have no files of their own, but every way of
-/// loading content has to find them.
+/// A texture can also be loaded as a sprite, and a model as an animator controller. These derived assets have no files
+/// of their own, but every way of loading content has to find them.
 /// </summary>
 public sealed class DerivedAssetTests : IDisposable
 {

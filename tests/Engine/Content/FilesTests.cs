@@ -20,7 +20,10 @@ public sealed class FilesTests
         }
     }
 
-    /// <param name="name">Signing adds the signature at the end of a Windows library. Other files that are too long belong to an older version.</param>
+    /// <param name="name">
+    /// Signing adds the signature at the end of a Windows library. Other files that are too long belong to an older
+    /// version.
+    /// </param>
     [Theory]
     [InlineData("SDL3.dll", "library and signature", true)]
     [InlineData("SDL3.dll", "libra", false)]

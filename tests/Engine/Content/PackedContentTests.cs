@@ -5,8 +5,8 @@ using System.Text.RegularExpressions;
 namespace Engine.Tests;
 
 /// <summary>
-/// Creates random files that refer to each other. The objects that are loaded from them must be the same whether the files belong to the app or to a
-/// bundle, and whatever other files exist.
+/// Creates random files that refer to each other. The objects that are loaded from them must be the same whether the
+/// files belong to the app or to a bundle, and whatever other files exist.
 /// </summary>
 public sealed class PackedContentTests
 {
@@ -95,7 +95,8 @@ public sealed class PackedContentTests
     }
 
     /// <summary>
-    /// Joins log messages. Removes the folder or bundle from the paths in them, the only difference between loading from the app and from a bundle.
+    /// Joins log messages. Removes the folder or bundle from the paths in them, the only difference between loading
+    /// from the app and from a bundle.
     /// </summary>
     private static string NormalizeLog(IEnumerable<string> lines) => string.Concat(lines.Select(static line => "\n" + Regex.Replace(line, @"[^ ""(]*?(\d\.bundle/|\ba/)", "")).Distinct().Order(StringComparer.Ordinal));
 
@@ -174,7 +175,8 @@ public sealed class PackedContentTests
     // ---- Random content ----
 
     /// <param name="Make">
-    /// Returns the bytes of the file. The parameter, called mark, changes only a detail by which the test can tell apart files that are otherwise identical.
+    /// Returns the bytes of the file. The parameter, called mark, changes only a detail by which the test can tell
+    /// apart files that are otherwise identical.
     /// </param>
     private sealed record RandomFile(string Path, string Kind, Func<int, byte[]> Make)
     {

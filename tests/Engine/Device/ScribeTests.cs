@@ -112,7 +112,9 @@ public sealed class ScribeTests
         Assert.Contains(play.LogLines, static line => line.Contains("Coins cannot be written"));
     }
 
-    /// <summary>For example, the player comes to the room while the memory stick is removed, and finds it without the furniture.</summary>
+    /// <summary>
+    /// For example, the player comes to the room while the memory stick is removed, and finds it without the furniture.
+    /// </summary>
     [Fact]
     public void File_that_was_missing_with_its_folder_is_not_overwritten_when_the_folder_is_back()
     {
@@ -160,7 +162,9 @@ public sealed class ScribeTests
     /// Inserts a memory stick with the save folder at random moments while the game tries to save, even between two
     /// steps of writing a file.
     /// </summary>
-    /// <param name="isSameGame">True if the stick was removed from the running game, false if it contains another game.</param>
+    /// <param name="isSameGame">
+    /// True if the stick was removed from the running game, false if it contains another game.
+    /// </param>
     [Theory, InlineData(false), InlineData(true)]
     public void Memory_stick_that_is_inserted_during_a_save_only_receives_the_changes_of_its_own_game(bool isSameGame)
     {
@@ -251,7 +255,10 @@ public sealed class ScribeTests
         answer.Set();
     }
 
-    /// <summary>Only the device ID is missing, not the player's data: it was lost later, or the disk was full at the first start.</summary>
+    /// <summary>
+    /// Only the device ID is missing, not the player's data: it was lost later, or the disk was full at the first
+    /// start.
+    /// </summary>
     [Theory, InlineData(true), InlineData(false)]
     public void Saving_continues_without_the_file_of_the_device_ID(bool wasLost)
     {

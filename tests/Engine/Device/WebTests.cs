@@ -168,7 +168,10 @@ public sealed class WebTests
         return server;
     }
 
-    /// <summary>The expected call is the one that the server receives after the redirect. "key" stands for the Authorization header.</summary>
+    /// <summary>
+    /// The expected call is the one that the server receives after the redirect. "key" stands for the Authorization
+    /// header.
+    /// </summary>
     [Theory]
     [InlineData("GET", "302 Found", "/new", "GET /new key "), InlineData("GET", "302 Found", "http://OTHER/new", "GET /new ")]
     [InlineData("POST", "301 Moved Permanently", "/new", "POST /new key drum"), InlineData("POST", "308 Permanent Redirect", "/new", "POST /new key drum")]

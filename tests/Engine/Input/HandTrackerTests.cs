@@ -1,6 +1,8 @@
 namespace Engine.Tests;
 
-/// <summary>Small children slap the screen with the whole hand, and rest one hand on it while the other one plays.</summary>
+/// <summary>
+/// Small children slap the screen with the whole hand, and rest one hand on it while the other one plays.
+/// </summary>
 public sealed class HandTrackerTests : IDisposable
 {
     private static readonly Vector2 here = new(200, 200), there = new(900, 500);
@@ -122,7 +124,9 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal(here, Input.GetTouch(0).Position);
     }
 
-    /// <summary>The first finger that is lifted ends the tap, although the rest of the hand stays on the screen.</summary>
+    /// <summary>
+    /// The first finger that is lifted ends the tap, although the rest of the hand stays on the screen.
+    /// </summary>
     [Fact]
     public void Hand_that_shifts_right_after_it_has_landed_is_one_tap()
     {
@@ -186,7 +190,8 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal("", recorder.Take());
     }
 
-    /// <summary>Small children hold a tablet with one hand. Its thumb rests at the edge of the screen, or only brushes it.</summary>
+    /// <summary>Small children hold a tablet with one hand.</summary>
+    /// <remarks>Its thumb rests at the edge of the screen, or only brushes it.</remarks>
     [Theory, InlineData(900, "1:Began 1:Ended"), InlineData(1270, "1:Began 1:Canceled 2:Began 2:Ended")]
     public void Thumb_at_the_edge_does_not_interrupt_a_finger_that_is_held_still(float x, string expected)
     {
@@ -203,7 +208,9 @@ public sealed class HandTrackerTests : IDisposable
         }
     }
 
-    /// <summary>Otherwise, the character would go to the thumb, and the camera would take the dragged object along.</summary>
+    /// <summary>
+    /// Otherwise, the character would go to the thumb, and the camera would take the dragged object along.
+    /// </summary>
     [Theory, InlineData(false, 0.2f, ""), InlineData(true, 0.2f, " 2:Began 2:Ended"), InlineData(true, 1, " 2:Began 2:Ended"), InlineData(true, 2, " 2:Began 2:Ended")]
     public void Thumb_at_the_edge_only_touches_objects_while_another_finger_drags(bool isOnObject, float seconds, string thumb)
     {
@@ -220,7 +227,10 @@ public sealed class HandTrackerTests : IDisposable
         Assert.Equal($"1:Began 1:Moved{thumb} 1:Ended", recorder.Take());
     }
 
-    /// <summary>The other touch belongs to a palm, to a finger that plays, or to a hand that is ignored since another one has played.</summary>
+    /// <summary>
+    /// The other touch belongs to a palm, to a finger that plays, or to a hand that is ignored since another one has
+    /// played.
+    /// </summary>
     [Theory, InlineData("palm", 10), InlineData("brief", 10), InlineData("ignored", 10), InlineData("held still", 100)]
     public void Tap_at_the_edge_counts_if_no_other_finger_is_held_still(string other, float x)
     {

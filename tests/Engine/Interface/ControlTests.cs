@@ -32,7 +32,8 @@ public sealed class ControlTests
         Assert.Equal(view.NormalizedPosition, events[^1]);
     }
 
-    /// <summary>On a slow computer, a quick swipe only lasts for a few frames. Small steps don't count until they exceed the drag threshold.</summary>
+    /// <summary>On a slow computer, a quick swipe only lasts for a few frames.</summary>
+    /// <remarks>Small steps don't count until they exceed the drag threshold.</remarks>
     [Theory, InlineData(1, 200), InlineData(2, 200), InlineData(20, 200), InlineData(100, 192)]
     public void Scroll_content_follows_a_whole_swipe_at_any_frame_rate_without_a_jump(int frames, float distance)
     {

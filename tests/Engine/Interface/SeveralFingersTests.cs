@@ -167,7 +167,10 @@ public sealed class SeveralFingersTests : IDisposable
         Assert.Equal(6, clicked.Count);
     }
 
-    /// <summary>A dry or wet finger leaves the screen for a moment when it begins to move, on its way, or just before it is lifted.</summary>
+    /// <summary>
+    /// A dry or wet finger leaves the screen for a moment when it begins to move, on its way, or just before it is
+    /// lifted.
+    /// </summary>
     /// <param name="speed">Pixels per frame.</param>
     /// <param name="speedAfter">The same after the finger has landed again.</param>
     [Theory, InlineData(3, 8, 8), InlineData(15, 25, 25), InlineData(15, 25, 0), InlineData(27, 8, 8)]
@@ -206,7 +209,9 @@ public sealed class SeveralFingersTests : IDisposable
         Assert.InRange(list.Content!.AnchoredPosition.Y, 400, 600);
     }
 
-    /// <summary>The touch lasts a moment longer than the finger stays on the screen, but the list must not wait for its end.</summary>
+    /// <summary>
+    /// The touch lasts a moment longer than the finger stays on the screen, but the list must not wait for its end.
+    /// </summary>
     [Fact]
     public void List_glides_on_without_a_stop_when_the_finger_is_lifted()
     {
@@ -222,7 +227,10 @@ public sealed class SeveralFingersTests : IDisposable
         }
     }
 
-    /// <summary>The speed of the content is that of the finger that moves, also while another one rests on the list or moves along.</summary>
+    /// <summary>
+    /// The speed of the content is that of the finger that moves, also while another one rests on the list or moves
+    /// along.
+    /// </summary>
     [Fact]
     public void List_follows_the_finger_that_moves()
     {

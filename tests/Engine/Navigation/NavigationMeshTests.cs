@@ -171,7 +171,8 @@ public sealed class NavigationMeshTests
         Assert.Empty(path.Corners);
     }
 
-    /// <summary>Tries many random arrangements of obstacles. No path may leave the ground or come too close to an obstacle.</summary>
+    /// <summary>Tries many random arrangements of obstacles.</summary>
+    /// <remarks>No path may leave the ground or come too close to an obstacle.</remarks>
     [Fact]
     public void Paths_stay_on_the_ground_and_clear_of_random_obstacles()
     {
@@ -218,7 +219,8 @@ public sealed class NavigationMeshTests
     }
 
     /// <summary>
-    /// The walker stands exactly where the footprints of three crates meet. In an earlier version, a character in such a position could not walk away.
+    /// The walker stands exactly where the footprints of three crates meet. In an earlier version, a character in such
+    /// a position could not walk away.
     /// </summary>
     [Fact]
     public void Paths_lead_in_all_directions_from_a_corner_between_obstacles()
@@ -242,8 +244,8 @@ public sealed class NavigationMeshTests
     }
 
     /// <summary>
-    /// There are three obstacles at each position, whose sides are almost, but not exactly, on the same lines. Paths must be as long as with a single obstacle
-    /// at each position.
+    /// There are three obstacles at each position, whose sides are almost, but not exactly, on the same lines. Paths
+    /// must be as long as with a single obstacle at each position.
     /// </summary>
     [Theory, InlineData(1e-7f), InlineData(1e-5f), InlineData(5e-4f)]
     public void Path_around_overlapping_obstacles_is_as_short_as_around_a_single_one(float maxOffset)

@@ -177,8 +177,8 @@ public sealed class NavigatorTests
     }
 
     /// <summary>
-    /// A character can be enclosed by props that the player drops around it, and by other characters that gather there. In a corner of the ground, a single
-    /// character is enough to block the way out.
+    /// A character can be enclosed by props that the player drops around it, and by other characters that gather there.
+    /// In a corner of the ground, a single character is enough to block the way out.
     /// </summary>
     [Theory]
     [InlineData("crates", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
@@ -279,8 +279,8 @@ public sealed class NavigatorTests
     private const float BodyLength = 1.3f;
 
     /// <summary>
-    /// A standing character is avoided whether it has a navigator or is an obstacle. A walker with right of way (the lower priority number) may brush past the
-    /// head or tail, because the player is waiting for this walker to arrive.
+    /// A standing character is avoided whether it has a navigator or is an obstacle. A walker with right of way (the
+    /// lower priority number) may brush past the head or tail, because the player is waiting for this walker to arrive.
     /// </summary>
     [Theory, InlineData(true, 50, 0.5f, 1), InlineData(false, 50, 0.5f, 1), InlineData(true, 10, 0, 0.45f)]
     public void Walker_avoids_the_heads_and_tails_of_standing_characters(bool isNavigator, int priority, float nearest, float farthest)
@@ -379,8 +379,8 @@ public sealed class NavigatorTests
     }
 
     /// <summary>
-    /// The walker stands between a character and a fence. The new position has to leave space to turn, and must not be behind the fence: no path leads across
-    /// the fence, and the path around it is too long for a step aside.
+    /// The walker stands between a character and a fence. The new position has to leave space to turn, and must not be
+    /// behind the fence: no path leads across the fence, and the path around it is too long for a step aside.
     /// </summary>
     [Theory, InlineData(true), InlineData(false)]
     public void FindSpaceNearby_finds_space_for_a_walker_that_overlaps_a_character(bool isNavigator)

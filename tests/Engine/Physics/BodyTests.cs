@@ -269,7 +269,8 @@ public sealed class BodyTests
         Assert.Equal(28, recorder.Events.Count(name => name == "stay Guest"), 2f);
         Assert.Equal(1, recorder.Events.Count(name => name == "enter Guest"));
 
-        // While a prop is dragged, its colliders are triggers. When a collider becomes a trigger, its contacts end and overlaps begin.
+        // While a prop is dragged, its colliders are triggers. When a collider becomes a trigger, its contacts end and
+        // overlaps begin.
         recorder.Events.Clear();
         (zone.IsTrigger, guest.Transform.Position) = (false, Vector3.Zero);
         play.Step();

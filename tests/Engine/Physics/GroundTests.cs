@@ -71,7 +71,8 @@ public sealed class GroundTests
     }
 
     /// <summary>
-    /// For a moment, the ball is drawn with an offset, so that it reaches through a thin fence. This must not push its body to the other side of the fence.
+    /// For a moment, the ball is drawn with an offset, so that it reaches through a thin fence. This must not push its
+    /// body to the other side of the fence.
     /// </summary>
     [Fact]
     public void Visual_offset_does_not_move_a_ball_through_a_thin_fence()
@@ -88,7 +89,9 @@ public sealed class GroundTests
         Assert.Equal(-0.3f, ball.Transform.Position.X, 0.01f);
     }
 
-    /// <summary>The stones have different heights, and each of them supports only the part of a crate that is above it.</summary>
+    /// <summary>
+    /// The stones have different heights, and each of them supports only the part of a crate that is above it.
+    /// </summary>
     [Fact]
     public void Crates_lie_level_on_an_uneven_pavement_and_soon_come_to_rest()
     {
@@ -170,7 +173,10 @@ public sealed class GroundTests
         Assert.Equal(100, found);
     }
 
-    /// <summary>The gap to a sphere is measured by a faster algorithm than the overlap query, which checks each triangle. Both must agree.</summary>
+    /// <summary>
+    /// The gap to a sphere is measured by a faster algorithm than the overlap query, which checks each triangle. Both
+    /// must agree.
+    /// </summary>
     [Theory, InlineData(1, 1, 1), InlineData(2.5f, 2.5f, 2.5f), InlineData(-0.7f, 0.7f, 0.7f), InlineData(1, 2, 1)]
     public void Sphere_touches_hilly_terrain_exactly_at_its_surface(float x, float y, float z)
     {

@@ -92,7 +92,8 @@ public sealed class KeepInSightTests : IDisposable
         Assert.Equal((0, 1), (sight.VisibilityOf(wall).Opacity, sight.VisibilityOf(vase).Opacity));
     }
 
-    /// <summary>The frame of a swing hides a character on it again and again. The character would seem to float without it.</summary>
+    /// <summary>The frame of a swing hides a character on it again and again.</summary>
+    /// <remarks>The character would seem to float without it.</remarks>
     [Fact]
     public void Seat_does_not_fade_while_it_is_taken()
     {
@@ -134,7 +135,9 @@ public sealed class KeepInSightTests : IDisposable
         Assert.Equal(0, sight.VisibilityOf(box).Opacity);
     }
 
-    /// <summary>Otherwise an awning beside the camera would fill the edge of the image, although it hides no character.</summary>
+    /// <summary>
+    /// Otherwise an awning beside the camera would fill the edge of the image, although it hides no character.
+    /// </summary>
     [Fact]
     public void Objects_farther_from_the_camera_fade_while_it_shows_several_targets()
     {

@@ -2,7 +2,8 @@ using System.Text;
 
 namespace Engine.Tests;
 
-/// <summary>Characters that appear small on the screen are drawn with simplified meshes. Players must not notice the difference.</summary>
+/// <summary>Characters that appear small on the screen are drawn with simplified meshes.</summary>
+/// <remarks>Players must not notice the difference.</remarks>
 public sealed class SimplifiedMeshTests
 {
     [Fact]
@@ -32,8 +33,8 @@ public sealed class SimplifiedMeshTests
     }
 
     /// <summary>
-    /// Returns the bounds and the total area of all triangles of one colour. The second texture coordinates contain the colour: the type of surface and the
-    /// dye slot.
+    /// Returns the bounds and the total area of all triangles of one colour. The second texture coordinates contain the
+    /// colour: the type of surface and the dye slot.
     /// </summary>
     private static (Box Box, float Area) Measure(Mesh mesh, Vector2 color)
     {

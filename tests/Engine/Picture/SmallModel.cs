@@ -4,11 +4,18 @@ using System.Text;
 
 namespace Engine.Tests;
 
-/// <summary>A model file with one triangle, which faces +z and has its right angle at the origin, and one bone that turns.</summary>
+/// <summary>
+/// A model file with one triangle, which faces +z and has its right angle at the origin, and one bone that turns.
+/// </summary>
 internal static class SmallModel
 {
-    /// <param name="picture">An image file beside the model, used as its texture. The triangle's first vertex has the colour of the lower left corner.</param>
-    /// <param name="hasIndices">If false, the file doesn't say which vertices belong to the triangle, because they are in the right order.</param>
+    /// <param name="picture">
+    /// An image file beside the model, used as its texture. The triangle's first vertex has the colour of the lower
+    /// left corner.
+    /// </param>
+    /// <param name="hasIndices">
+    /// If false, the file doesn't say which vertices belong to the triangle, because they are in the right order.
+    /// </param>
     public static byte[] Make(bool isSkinned = false, string? picture = null, bool hasIndices = true)
     {
         float[] floats =

@@ -24,7 +24,8 @@ public sealed class TextureTests : IDisposable
         Assert.Equal((1, 1), (decoded.Width, decoded.Height));
     }
 
-    /// <summary>The left half of the stored photo is blue, like a sky. Each orientation is followed by the side of the sky in the rotated photo.</summary>
+    /// <summary>The left half of the stored photo is blue, like a sky.</summary>
+    /// <remarks>Each orientation is followed by the side of the sky in the rotated photo.</remarks>
     [Theory, InlineData(1, "left"), InlineData(2, "right"), InlineData(3, "right"), InlineData(4, "left"), InlineData(5, "top"), InlineData(6, "top"), InlineData(7, "bottom"), InlineData(8, "bottom")]
     public void Photo_is_rotated_by_the_orientation_in_its_file(byte orientation, string sky)
     {

@@ -1,6 +1,7 @@
 namespace Engine.Tests;
 
-/// <summary>Models are split and mirrored when they are loaded. A triangle that is lost, duplicated or reversed would be visible as a hole.</summary>
+/// <summary>Models are split and mirrored when they are loaded.</summary>
+/// <remarks>A triangle that is lost, duplicated or reversed would be visible as a hole.</remarks>
 public sealed class TriangleOrderTests
 {
     [Theory, InlineData("Models/tansy"), InlineData("Models/crate"), InlineData("Models/Crowd/mare-coils")]
@@ -22,8 +23,8 @@ public sealed class TriangleOrderTests
     }
 
     /// <summary>
-    /// GPUs cache the vertices that they have processed last, so triangles with common vertices should follow each other. If this test fails, the model was not
-    /// ordered with "art/kit/order.py".
+    /// GPUs cache the vertices that they have processed last, so triangles with common vertices should follow each
+    /// other. If this test fails, the model was not ordered with "art/kit/order.py".
     /// </summary>
     [Fact]
     public void Triangles_of_all_models_are_ordered_for_the_vertex_cache()

@@ -21,7 +21,8 @@ internal sealed class AudioCapture
     public static AudioClip Count(int to, int from = 1, int channels = 1) =>
         new("Count", [.. Enumerable.Range(from, to - from + 1).SelectMany(n => Enumerable.Repeat((short)n, channels))], channels, AudioClock.SampleRate);
 
-    /// <summary>Creates a sound track for a video. The value of each sample is its own number, as in <see cref="Count"/>.</summary>
+    /// <summary>Creates a sound track for a video.</summary>
+    /// <remarks>The value of each sample is its own number, as in <see cref="Count"/>.</remarks>
     public static VideoWriter.Track CountIn(string language, int to, int from = 1) =>
         new(language, [.. Enumerable.Range(from, to - from + 1).Select(static n => (short)n)], 1, AudioClock.SampleRate);
 

@@ -80,7 +80,8 @@ internal sealed class RandomTweens
     }
 
     /// <summary>
-    /// Plays random tweens. Checks that the object ends at the goals of its moves, and that punches, shakes and jumps on the spot leave no trace.
+    /// Plays random tweens. Checks that the object ends at the goals of its moves, and that punches, shakes and jumps
+    /// on the spot leave no trace.
     /// </summary>
     /// <param name="hasMoves">Also creates tweens that move, rotate or scale the object for good.</param>
     /// <returns>A description of the deviation, or null if there is none.</returns>
@@ -92,8 +93,8 @@ internal sealed class RandomTweens
         {
             if (Chance(0.08))
             {
-                // A jump in a sequence ends where the object was when the jump was created. This would undo moves that have been made since then. So sequences
-                // contain no jumps if there are also moves.
+                // A jump in a sequence ends where the object was when the jump was created. This would undo moves that
+                // have been made since then. So sequences contain no jumps if there are also moves.
                 bool isInSequence = Chance(0.3), canJump = !hasMoves || !isInSequence;
                 var tween = hasMoves && Chance(0.4) ? CreateMove() : CreateSwing(canJump);
                 if (Chance(0.3)) tween.Ease(Pick(Ease.Linear, Ease.InOutSine, Ease.OutBack));

@@ -322,7 +322,9 @@ public sealed class TweenTests : IDisposable
         Assert.Equal(ball.Position, ball.VisualPosition);
     }
 
-    /// <summary>Moves and turns an object in each frame, even while a tween such as a punch is playing on the object.</summary>
+    /// <summary>
+    /// Moves and turns an object in each frame, even while a tween such as a punch is playing on the object.
+    /// </summary>
     private sealed class Mover : Component
     {
         public Transform Target { get; set; } = null!;

@@ -186,7 +186,9 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal("update Speed=2", service.Requests[^1]);
     }
 
-    /// <summary>Otherwise, the first shimmers that the player collects on a new device would replace all those in the cloud.</summary>
+    /// <summary>
+    /// Otherwise, the first shimmers that the player collects on a new device would replace all those in the cloud.
+    /// </summary>
     [Theory, InlineData("validate"), InlineData("read")]
     public void New_device_downloads_the_cloud_data_as_soon_as_the_service_recovers(string failingOperation)
     {
@@ -215,7 +217,9 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Contains("Shimmers=3", service.Requests[^1]);
     }
 
-    /// <param name="wasSkipped">Whether the earlier version skipped the initial download because of local changes.</param>
+    /// <param name="wasSkipped">
+    /// Whether the earlier version skipped the initial download because of local changes.
+    /// </param>
     [Theory, InlineData(false, 2, 5), InlineData(true, 1, 5)]
     public void App_update_synchronizes_cloud_values_that_an_earlier_version_has_skipped(bool wasSkipped, int speed, int shimmers)
     {
@@ -246,7 +250,10 @@ public sealed class CloudSavingTests : IDisposable
         Assert.DoesNotContain("read", service.Requests);
     }
 
-    /// <summary>The player reaches the first level on this device before the service recovers, and has reached level 20 on another one.</summary>
+    /// <summary>
+    /// The player reaches the first level on this device before the service recovers, and has reached level 20 on
+    /// another one.
+    /// </summary>
     [Theory, InlineData("validate"), InlineData("read")]
     public void App_update_keeps_higher_numbers_if_new_keys_change_before_the_download(string failingOperation)
     {
@@ -402,7 +409,9 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal(declared is null ? [] : [$"\"CloudSaving/CloudSaveKeys\": \"{declared}\" was never saved (is \"{saved}\" meant?)"], play.LogLines.Where(static line => line.Contains("was never saved")));
     }
 
-    /// <summary>These values don't have the type that is declared for their key, so other devices could not read them.</summary>
+    /// <summary>
+    /// These values don't have the type that is declared for their key, so other devices could not read them.
+    /// </summary>
     [Theory, InlineData("Nick", 2f), InlineData("Name", 2), InlineData("Speed", "2"), InlineData("Shimmers", 0.5f), InlineData("Shimmers", "0815"), InlineData("Pet", "Rex")]
     public void Values_of_the_wrong_type_are_logged_and_not_uploaded(string key, object value)
     {
@@ -481,7 +490,8 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal((expected, expected is null), (result, problem is not null));
     }
 
-    /// <summary>The configuration that allows new IDs may arrive after that of cloud saving. The same is true for a parent's consent.</summary>
+    /// <summary>The configuration that allows new IDs may arrive after that of cloud saving.</summary>
+    /// <remarks>The same is true for a parent's consent.</remarks>
     [Fact]
     public void User_is_validated_as_soon_as_an_ID_may_be_assigned()
     {
@@ -575,8 +585,8 @@ public sealed class CloudSavingTests : IDisposable
         /// <summary>Returned for an operation instead of the correct response.</summary>
         public (string Operation, string Text)? InvalidResponse { get; set; }
         /// <summary>
-        /// If true, the account server validates users. Otherwise, this fake responds itself: it registers <see cref="Id"/> on the server as the ID of the
-        /// user, and returns it.
+        /// If true, the account server validates users. Otherwise, this fake responds itself: it registers
+        /// <see cref="Id"/> on the server as the ID of the user, and returns it.
         /// </summary>
         public bool ForwardsValidation { get; set; }
         public List<string> Requests { get; } = [];

@@ -11,12 +11,15 @@ using Servers;
 namespace Kestry.Tests.Online;
 
 /// <summary>
-/// Simulates a user with three devices in random sequences, during which the network and the account service fail. Once both work again, all three devices
-/// and a new one must have the latest change of each value. If a device can't know which one is later, the higher number must be kept.
+/// Simulates a user with three devices in random sequences, during which the network and the account service fail. Once
+/// both work again, all three devices and a new one must have the latest change of each value. If a device can't know
+/// which one is later, the higher number must be kept.
 /// </summary>
 public sealed class RandomCloudSyncTests
 {
-    /// <param name="Status">The HTTP status that the device receives: 0 if the connection breaks, null if there is never a response.</param>
+    /// <param name="Status">
+    /// The HTTP status that the device receives: 0 if the connection breaks, null if there is never a response.
+    /// </param>
     /// <param name="IsProcessed">Whether the service carries out the request.</param>
     private sealed record Network(string Name, int? Status, bool IsProcessed);
 
@@ -25,8 +28,9 @@ public sealed class RandomCloudSyncTests
         new("503, but stored", 503, true), new("no response", null, false)];
 
     /// <summary>
-    /// "Coins" is encrypted, "Stage1" matches a wildcard, "Chair" is in another table, and only the new version of the app declares "Later". The app saves "Tour"
-    /// by itself, so changes before the initial download don't take precedence over the cloud.
+    /// "Coins" is encrypted, "Stage1" matches a wildcard, "Chair" is in another table, and only the new version of the
+    /// app declares "Later". The app saves "Tour" by itself, so changes before the initial download don't take
+    /// precedence over the cloud.
     /// </summary>
     private static readonly string[] keys = ["Stars", "Coins", "Stage1", "Chair", "Later", "Tour"];
     private const string Declared = """
@@ -35,7 +39,8 @@ public sealed class RandomCloudSyncTests
         """;
 
     /// <summary>
-    /// The seeds to test. To test others, set a range: CLOUD_SYNC_SEEDS=1000-1299 dotnet test tests/Kestry -c Release --filter RandomCloudSync
+    /// The seeds to test. To test others, set a range: CLOUD_SYNC_SEEDS=1000-1299 dotnet test tests/Kestry -c Release
+    /// --filter RandomCloudSync
     /// </summary>
     public static TheoryData<int> Seeds()
     {
@@ -62,8 +67,9 @@ public sealed class RandomCloudSyncTests
     public void Latest_changes_reach_all_devices_in_known_sequences(string steps) => Assert.Null(FindError([.. steps.Split("; ")]));
 
     /// <summary>
-    /// Adds what happens to a family when a tablet breaks: the child plays on a new one, which only has the IDs from the backup. The service may fail for a single
-    /// request then. The app may also be updated, and synchronize a value that was only saved on the devices until then.
+    /// Adds what happens to a family when a tablet breaks: the child plays on a new one, which only has the IDs from
+    /// the backup. The service may fail for a single request then. The app may also be updated, and synchronize a value
+    /// that was only saved on the devices until then.
     /// </summary>
     private static List<string> AddRestoredDevices(List<string> steps, Random random)
     {
@@ -116,7 +122,9 @@ public sealed class RandomCloudSyncTests
     {
         public string Name { get; } = Guid.NewGuid().ToString();
         public bool IsUpgraded { get; set; }
-        /// <summary>The expected value of each key: the last one that was set on this device or downloaded from the cloud.</summary>
+        /// <summary>
+        /// The expected value of each key: the last one that was set on this device or downloaded from the cloud.
+        /// </summary>
         public Dictionary<string, int?> Values { get; } = [];
         /// <summary>The values in the cloud, as far as the device can know them.</summary>
         public Dictionary<string, int> Known { get; } = [];
@@ -124,11 +132,14 @@ public sealed class RandomCloudSyncTests
         public bool HasDownloaded { get; set; }
         /// <summary>True until the device has downloaded all tables that its version of the app declares.</summary>
         public bool IsDownloadDue { get; set; } = true;
-        /// <summary>Keys whose values the device has downloaded or uploaded. Other devices must not replace them any more, except by higher numbers.</summary>
+        /// <summary>Keys whose values the device has downloaded or uploaded.</summary>
+        /// <remarks>Other devices must not replace them any more, except by higher numbers.</remarks>
         public HashSet<string> SynchronizedKeys { get; } = [];
-        /// <summary>Keys that were changed on the device and not uploaded yet. Their values take precedence over the cloud.</summary>
+        /// <summary>Keys that were changed on the device and not uploaded yet.</summary>
+        /// <remarks>Their values take precedence over the cloud.</remarks>
         public HashSet<string> ChangedKeys { get; } = [];
-        /// <summary>Keys that were in the cloud when the device was used for the first time. It must download them.</summary>
+        /// <summary>Keys that were in the cloud when the device was used for the first time.</summary>
+        /// <remarks>It must download them.</remarks>
         public string[]? ExpectedKeys { get; set; }
     }
 
@@ -160,8 +171,8 @@ public sealed class RandomCloudSyncTests
 
         public void Change(string key, int value)
         {
-            // A device does not upload a value that is equal to the last one it has received from the cloud. But another device may have changed the value in
-            // the cloud since then, so the test leaves out such changes.
+            // A device does not upload a value that is equal to the last one it has received from the cloud. But
+            // another device may have changed the value in the cloud since then, so the test leaves out such changes.
             if (device.Values.GetValueOrDefault(key) != value && device.Known.TryGetValue(key, out int known) && known == value) return;
             SaveManager.Instance.Save(key, value);
             if (device.Values.GetValueOrDefault(key) == value) return;
@@ -192,7 +203,8 @@ public sealed class RandomCloudSyncTests
             if (isRestored) Assert.NotEqual(0, Backup.Restore(Path.Combine(content.Path, last.Name), Path.Combine(content.Path, device.Name)));
             device.ExpectedKeys ??= [.. changes.Where(static change => change.ArrivedAt < int.MaxValue).Select(static change => change.Key)];
             App.UserFolder = Path.Combine(content.Path, device.Name);
-            // The old version of the app saved no "IsSent" flags for values that it had downloaded. So the test deletes these flags before the upgrade.
+            // The old version of the app saved no "IsSent" flags for values that it had downloaded. So the test deletes
+            // these flags before the upgrade.
             if (isUpgraded && !device.IsUpgraded && CloudSaving.IsReadComplete)
                 foreach (var key in keys.Where(key => !changes.Exists(change => change.Key == key && change.On == device)))
                 {
@@ -272,7 +284,8 @@ public sealed class RandomCloudSyncTests
             device.ChangedKeys.UnionWith(keys.Where(key => IsDeclared(key) && device.Values.GetValueOrDefault(key) is not null && !device.SynchronizedKeys.Contains(key) && !values.ContainsKey(key)));
         }
 
-        /// <summary>Lets each device synchronize twice without errors, then a new one. Compares their values, and returns null if all are right.</summary>
+        /// <summary>Lets each device synchronize twice without errors, then a new one.</summary>
+        /// <remarks>Compares their values, and returns null if all are right.</remarks>
         public string? FindError()
         {
             SetNetwork(online, 0);
@@ -297,8 +310,8 @@ public sealed class RandomCloudSyncTests
         private static int? ValueOf(string key) => SaveManager.Instance.ContainsEncryptedKey(key) || Preferences.Has(key) ? SaveManager.Instance.Load(key, 0) : null;
 
         /// <summary>
-        /// Returns whether the value can be the final one. It can't if the same device has changed it later, or if another device has changed it after the
-        /// upload.
+        /// Returns whether the value can be the final one. It can't if the same device has changed it later, or if
+        /// another device has changed it after the upload.
         /// </summary>
         private bool IsValidResult(string key, int? value)
         {

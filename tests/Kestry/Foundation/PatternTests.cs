@@ -206,7 +206,8 @@ public sealed class PatternTests
         Assert.Equal(["saving+cloud+ui: no room"], events);
     }
 
-    /// <summary>Releases its object when it is disabled. The pool also disables each object that is released, so the object is then released twice.</summary>
+    /// <summary>Releases its object when it is disabled.</summary>
+    /// <remarks>The pool also disables each object that is released, so the object is then released twice.</remarks>
     public sealed class Spark : Component
     {
         protected override void OnDisabled() => Get<GameObjectPoolTag>()?.Release();

@@ -4,7 +4,9 @@ using Kestry.Splines.Extensions;
 
 namespace Kestry.Tests;
 
-/// <summary>The game places checkpoints, shimmers and flight paths with these splines, so their results must never change.</summary>
+/// <summary>
+/// The game places checkpoints, shimmers and flight paths with these splines, so their results must never change.
+/// </summary>
 public sealed class SplineTests
 {
     // Control points at x = 0, 1, 2, ... and y = 0, 1, 3, 6, ...

@@ -2,7 +2,8 @@ using Kestry.Initialization;
 
 namespace Kestry.Tests;
 
-/// <summary>A module whose asset can define that it succeeds or fails immediately. Otherwise it succeeds when the test calls <see cref="Succeed"/>.</summary>
+/// <summary>A module whose asset can define that it succeeds or fails immediately.</summary>
+/// <remarks>Otherwise it succeeds when the test calls <see cref="Succeed"/>.</remarks>
 public sealed class PlayedModule : ModuleInitializer
 {
     public static readonly List<string> Started = [];

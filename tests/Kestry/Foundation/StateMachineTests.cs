@@ -4,7 +4,10 @@ namespace Kestry.Tests;
 
 public sealed class StateMachineTests
 {
-    /// <summary>Runs the callbacks of a test. With <paramref name="exitsLater"/>, it does not exit until <see cref="FinishExit"/> is called.</summary>
+    /// <summary>
+    /// Runs the callbacks of a test. With <paramref name="exitsLater"/>, it does not exit until
+    /// <see cref="FinishExit"/> is called.
+    /// </summary>
     private sealed class TestState(string name, bool exitsLater = false) : State(name)
     {
         public Action? OnUpdate, OnEnter, OnExit;

@@ -157,7 +157,8 @@ public sealed class ItemCollectionTests
         Assert.Equal("Hat:1 Shoe:1 Cap:1 Beans:7 Pie:0", Describe(bag));
         Assert.Equal("plums", ((Cake)bag.Get("Pie")!).Filling);
 
-        // Simulates save data of another version of the app. The classes cannot change during a test, so their names are swapped in the saved file.
+        // Simulates save data of another version of the app. The classes cannot change during a test, so their names
+        // are swapped in the saved file.
         void SwapNames(params (string One, string Other)[] names)
         {
             play.Restart();

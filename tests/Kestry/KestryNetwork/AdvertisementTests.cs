@@ -8,8 +8,8 @@ using Kestry.TouchInput;
 namespace Kestry.Tests.KestryNetwork;
 
 /// <summary>
-/// An ad service with scripted results, one letter for each request: y succeeds, n fails, x throws before the request has started, f throws afterwards,
-/// and a dash never responds.
+/// An ad service with scripted results, one letter for each request: y succeeds, n fails, x throws before the request
+/// has started, f throws afterwards, and a dash never responds.
 /// </summary>
 public abstract class ScriptedService : AdWrapper
 {
@@ -78,7 +78,9 @@ public abstract class ScriptedService : AdWrapper
 public sealed class FirstService : ScriptedService;
 public sealed class SecondService : ScriptedService;
 
-/// <summary>An ad service whose SDK key is only valid if the packaged list of app IDs is complete and contains "toy.1".</summary>
+/// <summary>
+/// An ad service whose SDK key is only valid if the packaged list of app IDs is complete and contains "toy.1".
+/// </summary>
 public sealed class KeyedService : ScriptedService
 {
     public override bool IsValidSDKKey()
@@ -109,7 +111,8 @@ public sealed class AdvertisementTests : IDisposable
         DataServerClient.IsOffline = true;
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         _fixture.Launch();
-        // Each service loads its own configuration when it is registered. Here this happens before the general configuration is loaded.
+        // Each service loads its own configuration when it is registered. Here this happens before the general
+        // configuration is loaded.
         AdWrapper.RegisterService<FirstService>("FIRST");
         if (second.Length > 0) AdWrapper.RegisterService<SecondService>("Second");
         AdvertisementHelper.Initialize();

@@ -6,7 +6,8 @@ public sealed class BicubicTexture2DProcessorTests
 {
     private static readonly Color32 s_sand = new(200, 120, 40, 255), s_sea = new(10, 60, 220, 128);
 
-    /// <summary>The left half has the colour of sand, the right half that of the sea. A texture with a width of 1 is all sand.</summary>
+    /// <summary>The left half has the colour of sand, the right half that of the sea.</summary>
+    /// <remarks>A texture with a width of 1 is all sand.</remarks>
     private static Texture CreateTexture(int width, int height)
     {
         var texture = new Texture(width, height);

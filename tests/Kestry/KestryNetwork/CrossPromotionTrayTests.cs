@@ -12,7 +12,8 @@ using Kestry.UI.Components;
 
 namespace Kestry.Tests.KestryNetwork;
 
-/// <summary>Tests the cross-promotion tray, whose state depends on the number of launches. The tests set this number in the save data.</summary>
+/// <summary>Tests the cross-promotion tray, whose state depends on the number of launches.</summary>
+/// <remarks>The tests set this number in the save data.</remarks>
 public sealed class CrossPromotionTrayTests : IDisposable
 {
     private readonly CrossPromotionFixture _fixture = new();

@@ -20,8 +20,8 @@ public sealed class AtlasBuilderTests : IDisposable
     }
 
     /// <summary>
-    /// Saves an image with a transparent margin of 4 pixels. Inside the margin, a colored border surrounds a center of another color. The border is 8 pixels
-    /// wide on the left, and 4 pixels on the other sides.
+    /// Saves an image with a transparent margin of 4 pixels. Inside the margin, a colored border surrounds a center of
+    /// another color. The border is 8 pixels wide on the left, and 4 pixels on the other sides.
     /// </summary>
     private void Draw(string name, int width, int height)
     {
@@ -80,7 +80,9 @@ public sealed class AtlasBuilderTests : IDisposable
             }
     }
 
-    /// <summary>Returns the color that the mesh of the sprite shows at this position, or a transparent color beside the mesh.</summary>
+    /// <summary>
+    /// Returns the color that the mesh of the sprite shows at this position, or a transparent color beside the mesh.
+    /// </summary>
     private static Color ColorAt(SpriteData sprite, Vector2 point)
     {
         for (int i = 0; i < sprite.Vertices.Length; i += 4)

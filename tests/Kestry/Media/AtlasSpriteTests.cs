@@ -8,7 +8,10 @@ namespace Kestry.Tests;
 public sealed class AtlasSpriteTests
 {
     /// <summary>Creates an atlas of sprites with the names "0", "1" and so on, in three resolutions.</summary>
-    /// <param name="missing">The scale of one resolution, such as "0.5". The material of this resolution is missing, so its sprites can't be displayed.</param>
+    /// <param name="missing">
+    /// The scale of one resolution, such as "0.5". The material of this resolution is missing, so its sprites can't be
+    /// displayed.
+    /// </param>
     private static TestContent Atlas(int count, string missing = "")
     {
         var content = new TestContent();

@@ -3,8 +3,8 @@ using Kestry.Audio;
 namespace Kestry.Tests.Media;
 
 /// <summary>
-/// Replaces the audio device. Each clip has a constant level, twice that of the previous clip, so a single sample shows which clips are audible and how loud
-/// they are.
+/// Replaces the audio device. Each clip has a constant level, twice that of the previous clip, so a single sample shows
+/// which clips are audible and how loud they are.
 /// </summary>
 internal sealed class AudioManagerFixture : IDisposable
 {
@@ -35,13 +35,19 @@ internal sealed class AudioManagerFixture : IDisposable
         }
     }
 
-    /// <summary>Renders the sound of one frame. <see cref="Wait"/> calls this after each frame; an additional call renders sound between two frames.</summary>
+    /// <summary>
+    /// Renders the sound of one frame. <see cref="Wait"/> calls this after each frame; an additional call renders sound
+    /// between two frames.
+    /// </summary>
     public void RenderFrame() => AudioOutput.Pull(_block);
 
     /// <summary>The sum of the levels of all audible clips. At full volume, the first clip has a level of 1.</summary>
     public float Level => _block[^1] * 32768 / Unit;
 
-    /// <summary>The names of all audible clips. They are only known if each clip plays at full volume. Otherwise, this is the total level as a text.</summary>
+    /// <summary>
+    /// The names of all audible clips. They are only known if each clip plays at full volume. Otherwise, this is the
+    /// total level as a text.
+    /// </summary>
     public string AudibleClips
     {
         get

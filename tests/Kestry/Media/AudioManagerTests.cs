@@ -14,7 +14,9 @@ public sealed class AudioManagerTests : IDisposable
 
     public void Dispose() => _fixture.Dispose();
 
-    /// <summary>Runs a sequence of steps: each word is the name of an action, and each number is a time to wait in seconds.</summary>
+    /// <summary>
+    /// Runs a sequence of steps: each word is the name of an action, and each number is a time to wait in seconds.
+    /// </summary>
     private void Do(string steps, Dictionary<string, Action> actions)
     {
         foreach (var word in steps.Split(' '))
@@ -35,7 +37,8 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("A 2 B 0.5 A 2", "A")]
     [InlineData("A 2 A 0.1", "A")]
     [InlineData("A! 0.1 A 0.1", "A")]
-    // "duck" lowers the music for three seconds. Afterwards, the music plays at full volume, even if it was fading in, muted or replaced in the meantime.
+    // "duck" lowers the music for three seconds. Afterwards, the music plays at full volume, even if it was fading in,
+    // muted or replaced in the meantime.
     [InlineData("A 0.3 duck 5", "A")]
     [InlineData("A 2 mute duck 1 unmute 5", "A")]
     [InlineData("A 2 duck 0.2 duck 5", "A")]
@@ -68,7 +71,8 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("A 2 B 0.3 mute 2 unmute 0.1", "B")]
     [InlineData("mute A 1 unmute 0.1", "A")]
     [InlineData("A 2 mute B 1 unmute 0.1", "B")]
-    // "freeze" sets the time scale to 0, as an app does to pause the game behind a menu. The menu can still play other music.
+    // "freeze" sets the time scale to 0, as an app does to pause the game behind a menu. The menu can still play other
+    // music.
     [InlineData("A 2 freeze B 2", "B")]
     [InlineData("A 2 freeze stop 2", "")]
     // "name" plays clip A by its name. "intro" plays clip I for three seconds, and then clip C.
@@ -309,8 +313,8 @@ public sealed class AudioManagerTests : IDisposable
         Assert.Equal(expected, _fixture.AudibleClips);
     }
 
-    // The effect consists of the clips "begin" (one second), "loop" (repeated until the effect is stopped) and "end" (one second). If the effect fades in,
-    // only "loop" is played.
+    // The effect consists of the clips "begin" (one second), "loop" (repeated until the effect is stopped) and "end"
+    // (one second). If the effect fades in, only "loop" is played.
     [Theory]
     [InlineData("play 0.5", "begin")]
     [InlineData("play 1.5", "loop")]

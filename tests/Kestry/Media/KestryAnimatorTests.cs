@@ -4,7 +4,8 @@ using Parameters = System.Collections.Generic.Dictionary<Kestry.Animations.Anima
 
 namespace Kestry.Tests.Media;
 
-/// <summary>Tests the animator of a toy, and records all events. Each clip lifts the lid of the toy, and takes half a second.</summary>
+/// <summary>Tests the animator of a toy, and records all events.</summary>
+/// <remarks>Each clip lifts the lid of the toy, and takes half a second.</remarks>
 public sealed class KestryAnimatorTests : IDisposable, IObserver
 {
     private readonly Play play = new();

@@ -3,7 +3,8 @@ using Kestry.Sprites;
 namespace Kestry.Tests;
 
 /// <summary>
-/// Sprites from the app and from two bundles, all with the same names, are changed at random. Each must always show the image from its own atlas.
+/// Sprites from the app and from two bundles, all with the same names, are changed at random. Each must always show the
+/// image from its own atlas.
 /// </summary>
 public sealed class PackedAtlasTests
 {
@@ -65,8 +66,8 @@ public sealed class PackedAtlasTests
         Files.Root = content.Path;
         Display.Main.Dpi = 132;
 
-        // Each sprite, and the image that it should show. The image is given by the owner of its atlas (0 for the app, 1 or 2 for a bundle), the index of the
-        // atlas, and the name of the image.
+        // Each sprite, and the image that it should show. The image is given by the owner of its atlas (0 for the app,
+        // 1 or 2 for a bundle), the index of the atlas, and the name of the image.
         var signs = new List<(KestrySprite Sprite, int Owner, int Atlas, int Name)>();
         var steps = new List<string>();
         for (int step = 0; step < 12; step++)

@@ -67,7 +67,8 @@ public sealed class VoiceoverTests : IDisposable
 
     [Theory]
     [InlineData("A 1", "A starts, A ends")]
-    // Two requests in the same frame play the voiceover once, and both are notified. A request for a voiceover that is already playing is ignored.
+    // Two requests in the same frame play the voiceover once, and both are notified. A request for a voiceover that is
+    // already playing is ignored.
     [InlineData("A A 1", "A starts, A starts, A ends, A ends")]
     [InlineData("A 0.2 A 1", "A starts, A is ignored, A starts, A ends, A ends")]
     [InlineData("A 0.2 B 1", "A starts, B is ignored, B starts, B ends, A ends")]

@@ -111,8 +111,9 @@ public sealed class AnalyticsTests : IDisposable
         Advertisements.AdvertisementConsole.ToggleGUIConsole(true);                // opens a second window, so that the panel is not the only one
         Objects.New("Panel").Add<GuiTelemetryTest>();
         play.Step(2);
-        // The loop taps each button several times. How often depends on the height of the buttons, and therefore on the font. The first button turns the
-        // logging on or off: if it is off after the first round, it is on again after the second one.
+        // The loop taps each button several times. How often depends on the height of the buttons, and therefore on the
+        // font. The first button turns the logging on or off: if it is off after the first round, it is on again after
+        // the second one.
         for (int round = 0; round < 2; round++)
             for (int y = 40; y < 280; y += 8) play.Hand.Tap(new Vector2(100, Display.Main.RenderingSize.Y - y));
         Assert.Contains("GuiTelemetryTest ", events);

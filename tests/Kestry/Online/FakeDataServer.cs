@@ -4,7 +4,8 @@ using Servers;
 
 namespace Kestry.Tests;
 
-/// <summary>Fake of the publisher's data server. Has its own address and key pair, and adds the public key to the content.</summary>
+/// <summary>Fake of the publisher's data server.</summary>
+/// <remarks>Has its own address and key pair, and adds the public key to the content.</remarks>
 internal sealed class FakeDataServer
 {
     public const string Address = "http://data.example/";

@@ -9,8 +9,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Tests;
 
 /// <summary>
-/// Changes documents on the server while a device changes its country, loses the internet connection and restarts, in random sequences. The values must
-/// always be those of the latest document that was sent, before and after a restart.
+/// Changes documents on the server while a device changes its country, loses the internet connection and restarts, in
+/// random sequences. The values must always be those of the latest document that was sent, before and after a restart.
 /// </summary>
 public sealed class RandomDocumentSyncTests
 {
@@ -23,7 +23,10 @@ public sealed class RandomDocumentSyncTests
         protected override void LoadFromJsonFile(JsonFile document) => Power = document.Read("Power", 0);
     }
 
-    /// <summary>The installed document of Drum has no filter, that of Horn has a region filter, and Flute has no installed document.</summary>
+    /// <summary>
+    /// The installed document of Drum has no filter, that of Horn has a region filter, and Flute has no installed
+    /// document.
+    /// </summary>
     private sealed class Drum() : TestConfiguration("Drum");
     private sealed class Horn() : TestConfiguration("Horn");
     private sealed class Flute() : TestConfiguration("Flute");

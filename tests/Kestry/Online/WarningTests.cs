@@ -11,7 +11,10 @@ using Kestry.UI;
 
 namespace Kestry.Tests.Online;
 
-/// <summary>Tests the warnings for app developers: one line for each fault, which names the file or the address, but contains no data of the player.</summary>
+/// <summary>
+/// Tests the warnings for app developers: one line for each fault, which names the file or the address, but contains no
+/// data of the player.
+/// </summary>
 public sealed class WarningTests : IDisposable
 {
     private readonly Play play = new();

@@ -7,7 +7,10 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Tests.Platform;
 
-/// <summary>Tests the older ways to detect devices that belong to the publisher: by a signature file, or by access to the publisher's network.</summary>
+/// <summary>
+/// Tests the older ways to detect devices that belong to the publisher: by a signature file, or by access to the
+/// publisher's network.
+/// </summary>
 public sealed class InternalDeviceTests : IDisposable
 {
     private readonly Play play = new();

@@ -5,8 +5,8 @@ using Kestry.Saving;
 namespace Kestry.Tests;
 
 /// <summary>
-/// A process that saves continuously until it is killed: "dotnet Kestry.Tests.dll FOLDER". Before each save, it prints the number of shimmers that are
-/// already on disk.
+/// A process that saves continuously until it is killed: "dotnet Kestry.Tests.dll FOLDER". Before each save, it prints
+/// the number of shimmers that are already on disk.
 /// </summary>
 internal static class ContinuousSaveProcess
 {

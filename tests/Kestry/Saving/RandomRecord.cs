@@ -46,7 +46,10 @@ public sealed class RandomRecord(int seed)
         public Dictionary<string, T?> Table { get; } = new() { ["first"] = default };
     }
 
-    /// <summary>The members are declared as object or as interfaces, so the declarations do not determine the types of the values.</summary>
+    /// <summary>
+    /// The members are declared as object or as interfaces, so the declarations do not determine the types of the
+    /// values.
+    /// </summary>
     public sealed class AbstractMembers<T> : IHolder<T>
     {
         public object? Any;
@@ -170,7 +173,9 @@ public sealed class RandomRecord(int seed)
 
     // ---- Comparison ----
 
-    /// <summary>Returns a text that contains all data of a value, and also which of its members refer to the same object.</summary>
+    /// <summary>
+    /// Returns a text that contains all data of a value, and also which of its members refer to the same object.
+    /// </summary>
     public static string Describe(object? value) => Describe(value, []);
 
     private static string Describe(object? value, List<object> described)

@@ -7,8 +7,8 @@ using Kestry.Saving.Experimental.Initialization;
 namespace Kestry.Tests;
 
 /// <summary>
-/// Simulates an app that saves random values, loads them as various types, is updated, killed and restarted. No saved value may be lost, whatever was loaded in
-/// between.
+/// Simulates an app that saves random values, loads them as various types, is updated, killed and restarted. No saved
+/// value may be lost, whatever was loaded in between.
 /// </summary>
 public sealed class RandomSaveSequenceTests
 {
@@ -144,12 +144,16 @@ public sealed class RandomSaveSequenceTests
             service = CreateService(secureKeys);
         }
 
-        /// <summary>Blocks the save files for a second, waits until writing was retried, and simulates a crash. This must lose no values.</summary>
+        /// <summary>
+        /// Blocks the save files for a second, waits until writing was retried, and simulates a crash. This must lose
+        /// no values.
+        /// </summary>
         public void BlockWriting()
         {
             string[] obstacles = [Path.Combine(App.PersistentFolder, "Preferences.json.new"), Path.Combine(App.PersistentFolder, "SaveManager", "appSaveFile.ssf.new")];
-            // Each save file is first written to a temporary file with the suffix ".new". A folder with the same name prevents this. The folders are created in
-            // the next frame, because a temporary file may still exist at the moment.
+            // Each save file is first written to a temporary file with the suffix ".new". A folder with the same name
+            // prevents this. The folders are created in the next frame, because a temporary file may still exist at the
+            // moment.
             FrameLoop.Post(() => Array.ForEach(obstacles, static path => Directory.CreateDirectory(path)));
             play.StepFor(1, 0.1f);
             foreach (var path in obstacles) Directory.Delete(path);

@@ -140,7 +140,8 @@ public sealed class SaveFileTests
         SaveProgress();
         play.StepFor(100, 0.5f);
         Assert.Single(play.LogLines);
-        // If the device ID cannot be written, the save file must not be written either: its signature would be invalid forever.
+        // If the device ID cannot be written, the save file must not be written either: its signature would be invalid
+        // forever.
         Assert.False(File.Exists(SaveFile));
         obstacle.Delete();
         play.StepFor(31, 0.5f);
@@ -228,7 +229,8 @@ public sealed class SaveFileTests
         Assert.Equal("Ratio,Shimmers", parameters["signedData"]);
         Assert.DoesNotContain("70070070", string.Concat(parameters.Values));
 
-        // The rejected file is not overwritten. Values that are saved while it exists must not get lost: they are loaded after the file has been replaced.
+        // The rejected file is not overwritten. Values that are saved while it exists must not get lost: they are
+        // loaded after the file has been replaced.
         var secure = new SecureStorage();
         secure.Set("Gifts", 2);
         secure.Save();

@@ -11,8 +11,8 @@ public sealed class BayTags(string value) : Tag(value)
 }
 
 /// <summary>
-/// A stage with two compositions. The player starts at the pier, next to a bench and, a little farther away, a tower. In the dunes, 100 m away, there are a
-/// lighthouse and a bucket.
+/// A stage with two compositions. The player starts at the pier, next to a bench and, a little farther away, a tower.
+/// In the dunes, 100 m away, there are a lighthouse and a bucket.
 /// </summary>
 public sealed class StageFixture : IDisposable
 {

@@ -306,7 +306,10 @@ public class StageTests
         Assert.Equal(Vector3.One, bay.Proxy("Bucket").Transform.LocalScale);
     }
 
-    /// <summary>Changes a single bit of the saved data: either in the name of the asset, or in <c>SerializeData</c>, which then becomes false.</summary>
+    /// <summary>
+    /// Changes a single bit of the saved data: either in the name of the asset, or in <c>SerializeData</c>, which then
+    /// becomes false.
+    /// </summary>
     [Theory, InlineData("AssetGUID", 20), InlineData("SerializeData", 13)]
     public void Flipped_bit_in_a_save_file_does_not_remove_the_object(string field, int offset)
     {
@@ -458,7 +461,8 @@ public class StageTests
         screens.Calls.Clear();
         bay.Stage.Transition(BayTags.Dunes, () => screens.Calls.Add(bay.IsShown("Lighthouse") ? "arrived" : "too early"), false);
 
-        // A second transition is refused while the first one is running. The first one is not disturbed, and the callback of the second one is never called.
+        // A second transition is refused while the first one is running. The first one is not disturbed, and the
+        // callback of the second one is never called.
         screens.IsBusy = true;
         Assert.Throws<InvalidOperationException>(() => bay.Stage.Transition(BayTags.Pier, () => screens.Calls.Add("elsewhere"), false));
         bay.Play.StepUntil(() => screens.Calls.Count == 3, seconds: 1);
@@ -518,7 +522,9 @@ public class StageTests
         Assert.Equal(["show", "hide"], screens.Calls);
     }
 
-    /// <summary>Changes the view with the flow, which closes and unloads one view while it loads the next one.</summary>
+    /// <summary>
+    /// Changes the view with the flow, which closes and unloads one view while it loads the next one.
+    /// </summary>
     [Theory, InlineData(false), InlineData(true)]
     public void Objects_keep_their_positions_when_the_player_leaves_and_returns(bool isMapOpen)
     {

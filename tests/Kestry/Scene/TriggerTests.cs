@@ -44,7 +44,8 @@ public sealed class TriggerTests : IDisposable
         Assert.Equal("Drum pressed Drum released", TakeEvents());
     }
 
-    /// <summary>The drum is behind the cover and is its child, so the cover can forward events to it. The stranger between them is no child.</summary>
+    /// <summary>The drum is behind the cover and is its child, so the cover can forward events to it.</summary>
+    /// <remarks>The stranger between them is no child.</remarks>
     [Fact]
     public void Pointer_trigger_forwards_selected_events_to_a_child_behind_it()
     {

@@ -13,7 +13,8 @@ using Serializer = Kestry.Serialization.MessagePack.MessagePackSerializer;
 
 namespace Kestry.Tests;
 
-/// <summary>Checks the exact bytes of stored values. Files on the devices of all players contain them, so the format must never change.</summary>
+/// <summary>Checks the exact bytes of stored values.</summary>
+/// <remarks>Files on the devices of all players contain them, so the format must never change.</remarks>
 public sealed class BinaryFormatTests
 {
     private readonly Serializer serializer = new();
@@ -117,7 +118,10 @@ public sealed class BinaryFormatTests
         Assert.ThrowsAny<Exception>(() => links.ToBytes(chain));
     }
 
-    /// <summary>Cannot be restored if <see cref="Level"/> is above 1: it is read before its maximum <see cref="Most"/>, which is still 1 then.</summary>
+    /// <summary>
+    /// Cannot be restored if <see cref="Level"/> is above 1: it is read before its maximum <see cref="Most"/>, which is
+    /// still 1 then.
+    /// </summary>
     public sealed class Lamp
     {
         public int Most { get; set; } = 1;

@@ -18,7 +18,8 @@ public sealed class SettingsLinkTests : IDisposable
 
     public void Dispose() => _fixture.Dispose();
 
-    /// <summary>Creates a settings button with this effect and presses it. The second parameter is the settings configuration, as JSON.</summary>
+    /// <summary>Creates a settings button with this effect and presses it.</summary>
+    /// <remarks>The second parameter is the settings configuration, as JSON.</remarks>
     private void Tap(string effect, string settings)
     {
         var configuration = Kestry.Configurations.DynamicConfiguration.Create<SettingsConfiguration>();

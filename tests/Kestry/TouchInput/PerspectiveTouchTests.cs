@@ -7,7 +7,8 @@ using Kestry.UI.Scrollers.Draggable;
 namespace Kestry.Tests.Touch;
 
 /// <summary>
-/// Tests touches in a 3D scene with its own perspective camera. It draws over the framework's orthographic camera, in which one unit is one pixel.
+/// Tests touches in a 3D scene with its own perspective camera. It draws over the framework's orthographic camera, in
+/// which one unit is one pixel.
 /// </summary>
 public sealed class PerspectiveTouchTests : IDisposable
 {
@@ -175,7 +176,8 @@ public sealed class PerspectiveTouchTests : IDisposable
     }
 
     /// <summary>
-    /// The label's template is on the UI layer, which the scene camera doesn't draw. But the scene camera draws the canvas, and therefore also the label on it.
+    /// The label's template is on the UI layer, which the scene camera doesn't draw. But the scene camera draws the
+    /// canvas, and therefore also the label on it.
     /// </summary>
     [Fact]
     public void PointOf_locates_a_world_space_label_through_the_scene_camera()

@@ -64,7 +64,9 @@ public sealed class TouchTests : IDisposable
         return box;
     }
 
-    /// <summary>Small children touch a prop with the whole hand, whose first finger often lands on the ground beside it.</summary>
+    /// <summary>
+    /// Small children touch a prop with the whole hand, whose first finger often lands on the ground beside it.
+    /// </summary>
     [Fact]
     public void Whole_hand_touches_the_prop_rather_than_the_ground_beside_it()
     {
@@ -107,7 +109,8 @@ public sealed class TouchTests : IDisposable
     }
 
     /// <summary>
-    /// The allowed handler was never registered to receive touches. Unregistering it, or destroying its object, removes it from the allow list nevertheless.
+    /// The allowed handler was never registered to receive touches. Unregistering it, or destroying its object, removes
+    /// it from the allow list nevertheless.
     /// </summary>
     [Theory, InlineData(false), InlineData(true)]
     public void Allowed_touch_handlers_exclude_all_others_until_they_are_removed(bool isDestroyed)
@@ -124,8 +127,8 @@ public sealed class TouchTests : IDisposable
     }
 
     /// <summary>
-    /// If a touch on the lamp turns out to be no tap, the lamp loses the touch, and receives a single end event. The touch is then passed to the ground, but
-    /// not to the vase behind the lamp.
+    /// If a touch on the lamp turns out to be no tap, the lamp loses the touch, and receives a single end event. The
+    /// touch is then passed to the ground, but not to the vase behind the lamp.
     /// </summary>
     [Theory]
     [InlineData(0.35f, false, 0, 0, "began ended", "", "began ended")]         // too long for a tap
@@ -202,8 +205,8 @@ public sealed class TouchTests : IDisposable
     }
 
     /// <summary>
-    /// If a tapped button disappears, the object behind it ignores a quick second tap. This only applies to buttons: other objects often appear and disappear
-    /// under the finger.
+    /// If a tapped button disappears, the object behind it ignores a quick second tap. This only applies to buttons:
+    /// other objects often appear and disappear under the finger.
     /// </summary>
     [Theory]
     [InlineData("box", "began ended")]
@@ -275,7 +278,9 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("down cancel", box.TakeEvents());
     }
 
-    /// <summary>Whatever has interrupted a touch, the object accepts the next one, even if both have the same ID.</summary>
+    /// <summary>
+    /// Whatever has interrupted a touch, the object accepts the next one, even if both have the same ID.
+    /// </summary>
     [Theory]
     [InlineData("unregistered"), InlineData("disabled"), InlineData("disabled by the object"), InlineData("unregistered by the object")]
     [InlineData("exception at the end"), InlineData("exception at the start")]
@@ -494,7 +499,8 @@ public sealed class TouchTests : IDisposable
         return camera;
     }
 
-    // Until the scene has a main camera, the framework uses a camera of its own, which shows one unit as one pixel. This must not affect the drag.
+    // Until the scene has a main camera, the framework uses a camera of its own, which shows one unit as one pixel.
+    // This must not affect the drag.
     [Theory, InlineData(true), InlineData(false)]
     public void Object_created_before_the_main_camera_can_be_dragged(bool isMain)
     {

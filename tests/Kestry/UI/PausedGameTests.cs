@@ -8,7 +8,8 @@ using Kestry.UI.Components;
 namespace Kestry.Tests.UI;
 
 /// <summary>
-/// Runs everything that takes time: updates, coroutines, timers, tweens, clips and particles. <c>ToString</c> returns the progress of each of them.
+/// Runs everything that takes time: updates, coroutines, timers, tweens, clips and particles. <c>ToString</c> returns
+/// the progress of each of them.
 /// </summary>
 public sealed class TimeCounter : Component, IPointerClickHandler
 {
@@ -127,10 +128,12 @@ internal sealed class PausableApp : IDisposable
     }
 }
 
-/// <summary>Views, UI and audio need as much time as usual while the game is paused. Add a line to the list below for each new kind of activity.</summary>
+/// <summary>Views, UI and audio need as much time as usual while the game is paused.</summary>
+/// <remarks>Add a line to the list below for each new kind of activity.</remarks>
 public sealed class PausedGameTests
 {
-    /// <summary>Each activity consists of steps. A step starts something, and returns a condition that is true when this has ended.</summary>
+    /// <summary>Each activity consists of steps.</summary>
+    /// <remarks>A step starts something, and returns a condition that is true when this has ended.</remarks>
     private static readonly Dictionary<string, Func<PausableApp, IEnumerable<Func<bool>>>> s_activities = new()
     {
         ["views"] = static _ => Navigate("GO_TO_SHOP", "SHOP", "GO_TO_QUAY", "QUAY"),
@@ -280,7 +283,9 @@ public sealed class PausedGameTests
         foreach (int pausedFrom in (int[])[0, 40, 150, 333]) Assert.Equal(unpaused, Run(pausedFrom));
     }
 
-    /// <summary>A view can contain parts of the game, for example a clock, which must not continue while the game is paused.</summary>
+    /// <summary>
+    /// A view can contain parts of the game, for example a clock, which must not continue while the game is paused.
+    /// </summary>
     [Fact]
     public void View_behind_a_popup_pauses_with_the_game()
     {

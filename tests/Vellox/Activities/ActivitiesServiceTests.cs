@@ -66,7 +66,10 @@ public sealed class ActivitiesServiceTests
         Assert.Equal(["paused", "cleaned up", "cleaned up"], _events);
     }
 
-    /// <summary>If handlers received MissionStarted before MissionEnded, they would enable all other activities while the second mission is running.</summary>
+    /// <summary>
+    /// If handlers received MissionStarted before MissionEnded, they would enable all other activities while the second
+    /// mission is running.
+    /// </summary>
     [Fact]
     public void MissionStarted_is_raised_only_after_all_MissionEnded_handlers_were_called()
     {

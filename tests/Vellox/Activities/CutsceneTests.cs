@@ -35,7 +35,8 @@ public sealed class CutsceneTests : IDisposable
     }
 
     /// <summary>
-    /// Plays the sequence, and returns the time in seconds at which each step has started and the sequence has ended. Each frame takes 0.1 seconds.
+    /// Plays the sequence, and returns the time in seconds at which each step has started and the sequence has ended.
+    /// Each frame takes 0.1 seconds.
     /// </summary>
     private string Watch(SequenceHandler handler, float seconds)
     {
@@ -71,7 +72,8 @@ public sealed class CutsceneTests : IDisposable
     }
 
     /// <summary>
-    /// Each step names the next one. The "_steps" list of the sequence, which lacks some of the steps or contains a step twice, does not matter.
+    /// Each step names the next one. The "_steps" list of the sequence, which lacks some of the steps or contains a
+    /// step twice, does not matter.
     /// </summary>
     [Theory, InlineData("\"Scene/Step0\""), InlineData("\"Scene/Step0\", \"Scene/Step1\", \"Scene/Step0\"")]
     public void Cutscene_plays_all_step_files_in_order_even_if_its_list_is_wrong(string listed)
@@ -154,7 +156,8 @@ public sealed class CutsceneTests : IDisposable
         Assert.Equal(["over"], _events);
     }
 
-    // The sequence plays a fanfare of two seconds. In "steps", each number is the time in seconds before the next action.
+    // The sequence plays a fanfare of two seconds. In "steps", each number is the time in seconds before the next
+    // action.
     [Theory]
     [InlineData("Meadow 1 scene 1", "Fanfare")]
     [InlineData("Meadow 1 scene 3", "Meadow")]
@@ -190,7 +193,8 @@ public sealed class CutsceneTests : IDisposable
     }
 
     /// <summary>
-    /// Both voiceovers were recorded in two voices. The sequence does not define which character speaks, so the code that starts it has to choose a voice.
+    /// Both voiceovers were recorded in two voices. The sequence does not define which character speaks, so the code
+    /// that starts it has to choose a voice.
     /// </summary>
     [Fact]
     public void Voiceovers_are_chosen_by_name_index_or_voice()

@@ -30,7 +30,9 @@ public sealed class GatherCounterTests : IDisposable
         Assert.Equal(number.Parent!.WorldScale, number.WorldScale);
     }
 
-    /// <summary>Too many pictures would be too small, so the counter then shows a single one beside the numbers.</summary>
+    /// <summary>
+    /// Too many pictures would be too small, so the counter then shows a single one beside the numbers.
+    /// </summary>
     [Theory, InlineData(1, 1), InlineData(5, 5), InlineData(10, 10), InlineData(11, 0)]
     public void Item_counter_has_a_picture_for_each_item_that_fills_up(int goal, int pictures)
     {

@@ -11,7 +11,8 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Tests gather missions in Nimbrel Heights. One of the two quest givers there always sets a time limit, and the other one never does.</summary>
+/// <summary>Tests gather missions in Nimbrel Heights.</summary>
+/// <remarks>One of the two quest givers there always sets a time limit, and the other one never does.</remarks>
 [Trait("Length", "Short")]
 public sealed class GatherTests : IDisposable
 {
@@ -36,7 +37,8 @@ public sealed class GatherTests : IDisposable
     private static GatherNpcSpotHandler[] QuestGivers => Objects.FindActive<GatherNpcSpotHandler>();
     private static GatherItemController[] ItemsOnGround => [.. Objects.FindActive<GatherItemController>().Where(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf)];
     private static GatherUI Counter => CoreServices.Get<IGatherService>()!.AssetHelper.GatherUI!;
-    /// <summary>True if no gather mission is running. A mission of another kind may already have started at the same position.</summary>
+    /// <summary>True if no gather mission is running.</summary>
+    /// <remarks>A mission of another kind may already have started at the same position.</remarks>
     private static bool IsOver => Activities.ActiveMission is not GatherActivityManager;
     private static GatherNpcSpotHandler GetQuestGiver(bool isTimed) => QuestGivers.Single(questGiver => questGiver.ThemeData.IsTimed == isTimed);
 

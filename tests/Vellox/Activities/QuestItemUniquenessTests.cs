@@ -5,7 +5,8 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Tests whether players can confuse quest items with scenery. A child who is asked to find a snail taps any snail, whatever its colour.</summary>
+/// <summary>Tests whether players can confuse quest items with scenery.</summary>
+/// <remarks>A child who is asked to find a snail taps any snail, whatever its colour.</remarks>
 public sealed partial class QuestItemUniquenessTests
 {
     private const float ViewRadius = 7;                      // metres from an item to the edge of the screen
@@ -36,7 +37,8 @@ public sealed partial class QuestItemUniquenessTests
     }
 
     /// <summary>
-    /// Quest files name only the voiceovers in the mare's voice. The game finds those in the stallion's voice by replacing "_MARE" in the name.
+    /// Quest files name only the voiceovers in the mare's voice. The game finds those in the stallion's voice by
+    /// replacing "_MARE" in the name.
     /// </summary>
     [Fact]
     public void Quest_voiceovers_exist_for_male_and_female_quest_givers()

@@ -13,7 +13,8 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Tests treasure hunts in the real town. The character is moved directly to where a player would walk.</summary>
+/// <summary>Tests treasure hunts in the real town.</summary>
+/// <remarks>The character is moved directly to where a player would walk.</remarks>
 [Trait("Length", "Medium")]
 public sealed class TreasureHuntTests : IDisposable
 {
@@ -68,7 +69,10 @@ public sealed class TreasureHuntTests : IDisposable
         play.StepUntil(() => item.Transform.IsChildOf(Character!.SceneObject!.Transform), seconds: 1.5f);
     }
 
-    /// <summary>Takes the item back to its owner, and checks that it stays visible, although it is between the owner and the camera.</summary>
+    /// <summary>
+    /// Takes the item back to its owner, and checks that it stays visible, although it is between the owner and the
+    /// camera.
+    /// </summary>
     private void BringBack(TreasureHuntNpcSpotHandler questGiver)
     {
         var body = questGiver.AssociatedItem!.Object.AllInChildren<MeshRenderer>();
@@ -121,7 +125,8 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.False(item.IsActiveAndEnabled);
         Assert.Equal(3, new[] { item, other.AssociatedItem, next.AssociatedItem }.Distinct().Count());
 
-        // Another NPC can lose the first item again. If the player finds it then, this quest giver must not say thanks for it.
+        // Another NPC can lose the first item again. If the player finds it then, this quest giver must not say thanks
+        // for it.
         item.PutDown(null, Character!.SceneObject!.Transform.Position + new Vector3(1, 0, 0), 0);
         item.MakeActivate(true);
         FetchItem(item);
@@ -161,7 +166,8 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     /// <summary>
-    /// Returns the spawn point that is farthest from the position. Spawn points have no quest giver and no exit nearby that would react to the character.
+    /// Returns the spawn point that is farthest from the position. Spawn points have no quest giver and no exit nearby
+    /// that would react to the character.
     /// </summary>
     private static Vector3 FarFrom(Vector3 position) =>
         (from tags in Objects.FindActive<GameObjectTags>() where tags.Name.EndsWith("AccessSpawnPoint") select tags.Transform.Position).MaxBy(spawnPoint => Vector3.Distance(spawnPoint, position));
@@ -238,7 +244,9 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.Equal(reward, EarnedShimmer - earnedBefore);
     }
 
-    /// <summary>The game is killed before the shimmer appears, while the shimmer jumps out, and while it is on the ground.</summary>
+    /// <summary>
+    /// The game is killed before the shimmer appears, while the shimmer jumps out, and while it is on the ground.
+    /// </summary>
     [Theory, InlineData(0.1f), InlineData(1.2f), InlineData(3)]
     public void Reward_is_granted_at_the_next_launch_if_the_game_is_killed_after_a_hunt(float seconds)
     {
@@ -257,7 +265,9 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.Equal(CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, EarnedShimmer - earnedBefore);
     }
 
-    /// <summary>The parameters are the position from which the character approaches, relative to the quest giver.</summary>
+    /// <summary>
+    /// The parameters are the position from which the character approaches, relative to the quest giver.
+    /// </summary>
     [Theory, InlineData(0, -1.3f), InlineData(0.2f, 1.3f), InlineData(-1, 0.4f)]
     public void Character_and_quest_giver_stand_side_by_side_and_face_the_camera(float x, float z)
     {
@@ -344,7 +354,9 @@ public sealed class TreasureHuntTests : IDisposable
             Objects.FindActive<MarkerTarget>().FirstOrDefault(marker => marker.IsMarkersActive && (marker.Transform.Position - item.Transform.Position).WithY(0).Length() < 0.3f);
     }
 
-    /// <summary>"Follow the little round picture!" must not have two meanings, and the picture must not cover the item.</summary>
+    /// <summary>
+    /// "Follow the little round picture!" must not have two meanings, and the picture must not cover the item.
+    /// </summary>
     [Fact]
     public void Only_marker_during_a_hint_is_above_the_item()
     {

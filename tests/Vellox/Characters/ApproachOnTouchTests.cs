@@ -73,7 +73,8 @@ public sealed class ApproachOnTouchTests : IDisposable
     }
 
     /// <summary>
-    /// When a character stops beside an NPC, its head may overlap the NPC. The character turns to the camera after a moment, which may already separate them.
+    /// When a character stops beside an NPC, its head may overlap the NPC. The character turns to the camera after a
+    /// moment, which may already separate them.
     /// </summary>
     [Theory, InlineData(0.65f, 0.3f), InlineData(-0.6f, 0), InlineData(0.2f, -1.1f)]
     public void Character_that_overlaps_an_NPC_steps_aside(float right, float forwards)
@@ -121,7 +122,9 @@ public sealed class ApproachOnTouchTests : IDisposable
         Assert.InRange(Vector3.Distance(Agent.Destination.WithY(0), target.Transform.Position.WithY(0)), 0, 2);
     }
 
-    /// <summary>The first two positions are beside the button for the map and beside the counter for shimmers.</summary>
+    /// <summary>
+    /// The first two positions are beside the button for the map and beside the counter for shimmers.
+    /// </summary>
     [Theory, InlineData(1.3f, 0.9f), InlineData(0.5f, 1.2f), InlineData(-0.2f, 0.5f), InlineData(0.97f, -0.2f)]
     public void OffScreenMarkers_of_neighbouring_targets_overlap_neither_each_other_nor_the_controls(float x, float y)
     {

@@ -4,13 +4,16 @@ using Kestry.Vellox.Minigames.Bubbles;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>
-/// Tests the rule for places that take the controls from the player, such as exits and minigames: they start when the character arrives where the player has
-/// sent it, and at no other time.
+/// Tests the rule for places that take the controls from the player, such as exits and minigames: they start when the
+/// character arrives where the player has sent it, and at no other time.
 /// </summary>
 [Trait("Length", "Medium")]
 public sealed class ArrivalTests
 {
-    /// <summary>The path leads through an exit, the star of the flight show, or the ring of the bubble machine. The middle is a position in it.</summary>
+    /// <summary>
+    /// The path leads through an exit, the star of the flight show, or the ring of the bubble machine. The middle is a
+    /// position in it.
+    /// </summary>
     [Theory]
     [InlineData(9, 14, 12.5f, 13.8f, 16.5f, 13), InlineData(-17.2f, -16.2f, -13.4f, -16.2f, -9.6f, -16.2f), InlineData(13.6f, -4.4f, 14.8f, -1.2f, 15.5f, 0.7f)]
     public void Place_starts_only_if_the_player_sends_the_character_there(
@@ -50,7 +53,10 @@ public sealed class ArrivalTests
         static bool HasStarted() => Game.IsCovered || Objects.FindActive<BubbleMakerMachine>().Any(static machine => machine.IsActive);
     }
 
-    /// <summary>The view follows the character, so a finger that rests on an exit soon points at the ground behind it. The character used to run on.</summary>
+    /// <summary>
+    /// The view follows the character, so a finger that rests on an exit soon points at the ground behind it. The
+    /// character used to run on.
+    /// </summary>
     [Theory, InlineData(-9.4f, -16.2f, -13.4f, -16.2f), InlineData(15.2f, -9.1f, 18.6f, -11.2f)]
     public void Finger_that_rests_on_an_exit_leads_the_character_into_it(float startX, float startZ, float exitX, float exitZ)
     {

@@ -53,7 +53,9 @@ public sealed class CharacterNavigatorTests : IDisposable
         Assert.False(navigator.IsGoingToGoal);
     }
 
-    /// <summary>The character would otherwise be hidden behind its friend, for example after it has got up from a bench.</summary>
+    /// <summary>
+    /// The character would otherwise be hidden behind its friend, for example after it has got up from a bench.
+    /// </summary>
     [Fact]
     public void Friend_steps_aside_if_it_keeps_the_character_in_a_corner()
     {
@@ -147,7 +149,8 @@ public sealed class CharacterNavigatorTests : IDisposable
     [Fact]
     public void Character_reaches_a_destination_behind_the_end_of_a_fence()
     {
-        // The character has to slow down depending on the length of its path. With the direct distance, it would already slow down at the fence.
+        // The character has to slow down depending on the length of its path. With the direct distance, it would
+        // already slow down at the fence.
         var fence = Objects.New("Fence").Add<NavigationObstacle>();
         (fence.Center, fence.Size) = (new(0, 0, 3), new(6, 1, 0.2f));
         navigator.SetDestination(new(2.5f, 0, 3.7f), false);

@@ -82,8 +82,8 @@ public sealed class EveryTapTests : IDisposable
 
     private static string? Touched => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Name;
 
-    // Returns whether the touched object reacts to taps. A draggable prop makes a sound when it is picked up. A gift also reacts to every tap, and may appear
-    // because this test taps so many props.
+    // Returns whether the touched object reacts to taps. A draggable prop makes a sound when it is picked up. A gift
+    // also reacts to every tap, and may appear because this test taps so many props.
     private static bool IsObjectReacting => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Object is { } touched
         && (touched.Get<TapReaction>() is not null || touched.Get<PropAudioReaction>() is not null || touched.Get<TapToOpenInteraction>() is not null || touched.Get<PosterInteractable>() is not null);
 

@@ -121,7 +121,8 @@ public sealed class FriendTrayTests : IDisposable
         Assert.InRange(Vector3.Distance(position, tansy.Position), 0, 1);
     }
 
-    /// <summary>The tray reopens immediately. It ignores taps for a moment, until the player has seen where the buttons are now.</summary>
+    /// <summary>The tray reopens immediately.</summary>
+    /// <remarks>It ignores taps for a moment, until the player has seen where the buttons are now.</remarks>
     [Fact]
     public void Repeated_taps_select_a_character_after_the_tray_has_reopened()
     {

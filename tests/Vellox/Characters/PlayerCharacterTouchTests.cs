@@ -126,7 +126,9 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         }
     }
 
-    /// <param name="isControlLocked">When a new player touches the character for the first time, the controls are still locked.</param>
+    /// <param name="isControlLocked">
+    /// When a new player touches the character for the first time, the controls are still locked.
+    /// </param>
     /// <param name="isSeatTapped">The legs of the character are in front of the seat.</param>
     [Theory, InlineData(false, false), InlineData(true, false), InlineData(false, true)]
     public void Sitting_character_giggles_when_tapped_and_stays_seated(bool isControlLocked, bool isSeatTapped)

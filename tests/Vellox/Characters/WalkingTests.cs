@@ -168,7 +168,8 @@ public sealed class WalkingTests : IDisposable
         Assert.True(Position.X > x + 0.5f);
     }
 
-    /// <summary>A dry finger leaves the screen for a moment now and then. Small children hold a tablet with a thumb at its edge.</summary>
+    /// <summary>A dry finger leaves the screen for a moment now and then.</summary>
+    /// <remarks>Small children hold a tablet with a thumb at its edge.</remarks>
     [Fact]
     public void Skipping_finger_and_thumb_at_the_edge_lead_the_character_like_a_quiet_finger()
     {
@@ -204,7 +205,9 @@ public sealed class WalkingTests : IDisposable
         }
     }
 
-    /// <summary>The index finger of a small hand points, while its thumb and the curled fingers touch the screen, too.</summary>
+    /// <summary>
+    /// The index finger of a small hand points, while its thumb and the curled fingers touch the screen, too.
+    /// </summary>
     [Theory, InlineData(-3), InlineData(3)]
     public void Character_goes_to_the_pointing_finger_of_a_hand(int delay)
     {

@@ -256,7 +256,9 @@ public sealed class WanderingNpcTests : IDisposable
         }
     }
 
-    /// <summary>If the player character comes very close, the NPC steps back, so that their heads do not overlap.</summary>
+    /// <summary>
+    /// If the player character comes very close, the NPC steps back, so that their heads do not overlap.
+    /// </summary>
     [Theory, InlineData(-1.1f, 0.2f), InlineData(-0.4f, 1)]
     public void NPC_waits_for_an_approaching_player_character_but_not_forever(float x, float maxDistance)
     {

@@ -94,8 +94,8 @@ public sealed class FurnishingTests : IDisposable
     }
 
     /// <summary>
-    /// The finger moves beside a sofa, along its seats, up the wall, onto a table, and lifts there. Props used to jump at each of these points, and friends were
-    /// hidden behind the sofa for a moment.
+    /// The finger moves beside a sofa, along its seats, up the wall, onto a table, and lifts there. Props used to jump
+    /// at each of these points, and friends were hidden behind the sofa for a moment.
     /// </summary>
     [Theory, InlineData("Furniture_Stool_01", false), InlineData("Character_Tansy", false), InlineData("Character_Tansy", true)]
     public void Dragged_prop_moves_with_the_finger_and_never_jumps(string id, bool startsOnSofa)
@@ -132,7 +132,8 @@ public sealed class FurnishingTests : IDisposable
         }
     }
 
-    /// <summary>A dry finger leaves the screen for a moment. It used to drop the stool, and to pick up the sofa behind it.</summary>
+    /// <summary>A dry finger leaves the screen for a moment.</summary>
+    /// <remarks>It used to drop the stool, and to pick up the sofa behind it.</remarks>
     [Fact]
     public void Prop_is_not_dropped_if_the_finger_skips()
     {
@@ -413,7 +414,9 @@ public sealed class FurnishingTests : IDisposable
         Assert.InRange(Overlap(garrow.Get<Collider>()!.Bounds, plant.Get<Collider>()!.Bounds), -1, 0.01f);
     }
 
-    /// <summary>The lamp is created on the table and was not dragged there, just like the props of a saved room.</summary>
+    /// <summary>
+    /// The lamp is created on the table and was not dragged there, just like the props of a saved room.
+    /// </summary>
     [Fact]
     public void Lamp_released_over_a_sofa_returns_to_its_table()
     {
@@ -424,7 +427,8 @@ public sealed class FurnishingTests : IDisposable
         AssertAt(top, lamp);
     }
 
-    /// <summary>The finger holds the prop by its middle. The base of the prop is lower, and used to end up on the floor.</summary>
+    /// <summary>The finger holds the prop by its middle.</summary>
+    /// <remarks>The base of the prop is lower, and used to end up on the floor.</remarks>
     [Theory]
     [InlineData("Furniture_DiningTable_01", "Decor_Globe", 0.5f, 1, true)]
     [InlineData("Furniture_DiningTable_01", "Decor_Globe", -0.5f, 1, true)]
@@ -493,7 +497,8 @@ public sealed class FurnishingTests : IDisposable
         Assert.Equal(quantity + 1, tray.GetQuantity("Decor_DeskLamp_02"));
     }
 
-    /// <summary>The lamp used to return to the table. If one of them was put into the chest instead, the trays remained hidden.</summary>
+    /// <summary>The lamp used to return to the table.</summary>
+    /// <remarks>If one of them was put into the chest instead, the trays remained hidden.</remarks>
     [Theory, InlineData(""), InlineData("lamp"), InlineData("table")]
     public void Lamp_can_be_taken_off_a_table_that_another_player_drags(string returned)
     {
@@ -616,7 +621,8 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Lift();
     }
 
-    /// <summary>A friend is much longer than wide. Its head used to stick out of the back of a sofa in front of it.</summary>
+    /// <summary>A friend is much longer than wide.</summary>
+    /// <remarks>Its head used to stick out of the back of a sofa in front of it.</remarks>
     [Fact]
     public void Sofa_in_front_of_a_friend_keeps_clear_of_its_head()
     {
@@ -637,7 +643,8 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Lift();
     }
 
-    /// <summary>Children drag props towards themselves. Such props used to jump back to their starting position.</summary>
+    /// <summary>Children drag props towards themselves.</summary>
+    /// <remarks>Such props used to jump back to their starting position.</remarks>
     [Theory, InlineData("Furniture_Sofa_01"), InlineData("Furniture_Stool_01")]
     public void Prop_released_beyond_the_front_edge_is_placed_at_the_edge(string id)
     {
@@ -659,7 +666,9 @@ public sealed class FurnishingTests : IDisposable
         AssertAt(new(x, 0, z), prop, 0.3f);
     }
 
-    /// <summary>The character used to return to the position of her seat without sitting down, and hung in the air.</summary>
+    /// <summary>
+    /// The character used to return to the position of her seat without sitting down, and hung in the air.
+    /// </summary>
     [Fact]
     public void Seated_character_released_in_an_invalid_position_sits_down_again()
     {

@@ -208,7 +208,8 @@ public sealed class RoomEditorTests : IDisposable
             Assert.True(prop.CanPlaceObjectAt(prop.Transform.Position), $"{prop.Id} overlaps something at {prop.Transform.Position}");
     }
 
-    /// <summary>The player owns one sofa and two stools. When the sofa has been placed, its tile disappears, and the next tile takes its position.</summary>
+    /// <summary>The player owns one sofa and two stools.</summary>
+    /// <remarks>When the sofa has been placed, its tile disappears, and the next tile takes its position.</remarks>
     [Theory, InlineData("Furniture_Sofa_01"), InlineData("Furniture_Stool_01")]
     public void Quickly_repeated_taps_on_a_tile_place_only_one_prop(string id)
     {
@@ -239,7 +240,9 @@ public sealed class RoomEditorTests : IDisposable
         Assert.DoesNotContain(Tray("Furniture").Items, static item => item.Quantity == 0 && !item.IsUnearned);
     }
 
-    /// <summary>If the gap closed while the player is tapping, the tap would hit the next item and place it, too.</summary>
+    /// <summary>
+    /// If the gap closed while the player is tapping, the tap would hit the next item and place it, too.
+    /// </summary>
     [Fact]
     public void Tray_closes_the_gap_of_a_removed_tile_only_after_touches_end()
     {
@@ -289,8 +292,8 @@ public sealed class RoomEditorTests : IDisposable
     }
 
     /// <summary>
-    /// While an item is held, the chest slides in below the finger, in place of the trays. After the release, the trays return to this place, and would hide an
-    /// item there.
+    /// While an item is held, the chest slides in below the finger, in place of the trays. After the release, the trays
+    /// return to this place, and would hide an item there.
     /// </summary>
     [Theory, InlineData(0), InlineData(75)]
     public void Item_released_near_its_tray_is_placed_where_it_is_visible(float up)
@@ -328,7 +331,8 @@ public sealed class RoomEditorTests : IDisposable
     }
 
     /// <summary>
-    /// While the trays are hidden, a prop can be dragged to the front of the room. It stays there if a finger can still reach it when the trays are back.
+    /// While the trays are hidden, a prop can be dragged to the front of the room. It stays there if a finger can still
+    /// reach it when the trays are back.
     /// </summary>
     [Theory, InlineData(1280, 720), InlineData(1024, 768)]
     public void Prop_dragged_to_the_front_can_be_picked_up_again_when_the_trays_are_back(int width, int height)
@@ -383,7 +387,8 @@ public sealed class RoomEditorTests : IDisposable
         }
     }
 
-    /// <summary>The prop must not end up between the edge of the screen and the first tile. This gap is too narrow for a finger.</summary>
+    /// <summary>The prop must not end up between the edge of the screen and the first tile.</summary>
+    /// <remarks>This gap is too narrow for a finger.</remarks>
     [Fact]
     public void Prop_without_a_tray_is_returned_from_the_chest_to_a_touchable_position()
     {
@@ -449,7 +454,10 @@ public sealed class RoomEditorTests : IDisposable
         else Assert.False(Room.IsEnabled);
     }
 
-    /// <summary>A dry or wet finger leaves the screen for a moment when it begins to move, on its way, or just before it is lifted.</summary>
+    /// <summary>
+    /// A dry or wet finger leaves the screen for a moment when it begins to move, on its way, or just before it is
+    /// lifted.
+    /// </summary>
     [Theory, InlineData(4), InlineData(7), InlineData(16), InlineData(26)]
     public void Finger_that_skips_takes_one_item_out_of_the_tray_and_none_when_it_scrolls(int skip)
     {
@@ -601,7 +609,10 @@ public sealed class RoomEditorTests : IDisposable
         Assert.True(IsShown("EditBar"));
     }
 
-    /// <summary>Small children don't hold a finger still. A press of a third of a second lifts the furniture, so that it can also be moved by a few centimetres.</summary>
+    /// <summary>
+    /// Small children don't hold a finger still. A press of a third of a second lifts the furniture, so that it can
+    /// also be moved by a few centimetres.
+    /// </summary>
     [Theory]
     [InlineData(0.035f, 0.1f, 1, 0)]
     [InlineData(0.035f, 0.25f, 1, 0)]
@@ -805,7 +816,8 @@ public sealed class RoomEditorTests : IDisposable
         _play.StepFor(0.5f);
     }
 
-    /// <summary>A hand that rests on something in the room seems to hold it. The trays are hidden meanwhile, but not forever.</summary>
+    /// <summary>A hand that rests on something in the room seems to hold it.</summary>
+    /// <remarks>The trays are hidden meanwhile, but not forever.</remarks>
     [Theory, InlineData("a prop"), InlineData("a tile"), InlineData("a pattern")]
     public void Trays_can_be_used_while_a_hand_rests_on(string what)
     {
@@ -841,7 +853,9 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Empty(FindProps("Furniture_Sofa_01"));
     }
 
-    /// <summary>The player leans on the tray with one hand, and immediately begins to play with the other one.</summary>
+    /// <summary>
+    /// The player leans on the tray with one hand, and immediately begins to play with the other one.
+    /// </summary>
     [Theory, InlineData(0.3f), InlineData(0.9f)]
     public void Finger_can_take_an_item_right_after_a_hand_has_come_to_rest_on_another_tile(float seconds)
     {
@@ -877,7 +891,8 @@ public sealed class RoomEditorTests : IDisposable
         static Vector2 TileOf(string id) => Play.PointOf(Tray("Furniture").Items.First(item => item.Id == id).Object);
     }
 
-    /// <summary>The fingers roll while they are lifted. The touch ends a moment later, because they may only have skipped.</summary>
+    /// <summary>The fingers roll while they are lifted.</summary>
+    /// <remarks>The touch ends a moment later, because they may only have skipped.</remarks>
     [Fact]
     public void Tap_with_two_rolling_fingers_takes_out_an_item()
     {
@@ -906,7 +921,8 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Empty(FindProps("Furniture_Sofa_01"));
     }
 
-    /// <summary>Small children don't hold a finger still. The higher the resolution, the more pixels it moves over.</summary>
+    /// <summary>Small children don't hold a finger still.</summary>
+    /// <remarks>The higher the resolution, the more pixels it moves over.</remarks>
     [Theory, InlineData(1280, 720), InlineData(3840, 2160)]
     public void Finger_may_move_sideways_during_a_tap_on_a_tile(int width, int height)
     {
@@ -936,7 +952,8 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Equal((0, 0), (Room.HeldProps, FindProps("Furniture_FloorLamp_02").Length));
     }
 
-    /// <summary>Gestures anywhere, except on buttons that leave the room. Sometimes, the other hand touches something, too.</summary>
+    /// <summary>Gestures anywhere, except on buttons that leave the room.</summary>
+    /// <remarks>Sometimes, the other hand touches something, too.</remarks>
     [Theory, InlineData(1), InlineData(2), InlineData(3)]
     public void Random_gestures_neither_lose_nor_duplicate_items(int seed)
     {

@@ -107,7 +107,8 @@ public sealed class TraysTests : IDisposable
         tray.Show(snap: true);
     }
 
-    /// <summary>Items that the tray order does not list are first. Known, new and gift-wrapped items follow, in this order.</summary>
+    /// <summary>Items that the tray order does not list are first.</summary>
+    /// <remarks>Known, new and gift-wrapped items follow, in this order.</remarks>
     [Fact]
     public void Tiles_are_sorted_and_the_first_newly_added_tile_is_selected()
     {

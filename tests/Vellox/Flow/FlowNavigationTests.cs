@@ -8,7 +8,8 @@ using Kestry.Vellox.LoadingScreens;
 
 namespace Kestry.Vellox.Tests.Flow;
 
-/// <summary>Tests two views with the game's own buttons. The loading screen is shown between them, and a popup opens over the second view.</summary>
+/// <summary>Tests two views with the game's own buttons.</summary>
+/// <remarks>The loading screen is shown between them, and a popup opens over the second view.</remarks>
 public sealed class FlowNavigationTests : IDisposable
 {
     private const string Graph = """

@@ -10,7 +10,8 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Small children often tap twice instead of once. The second tap may hit the view that the first one has opened.</summary>
+/// <summary>Small children often tap twice instead of once.</summary>
+/// <remarks>The second tap may hit the view that the first one has opened.</remarks>
 public sealed class DoubleTapTests : IDisposable
 {
     private readonly TestContent _content = new TestContent().IncludeGameContent();
@@ -136,8 +137,11 @@ public sealed class DoubleTapTests : IDisposable
         Tap("Home", view);
     }
 
-    /// <summary>One child opens a view while another one taps what is below it. A single player, who knows the way, must not have to wait.</summary>
-    /// <param name="others">What another child does: nothing, taps here and there, or drums where the button will appear.</param>
+    /// <summary>One child opens a view while another one taps what is below it.</summary>
+    /// <remarks>A single player, who knows the way, must not have to wait.</remarks>
+    /// <param name="others">
+    /// What another child does: nothing, taps here and there, or drums where the button will appear.
+    /// </param>
     /// <param name="seconds">From the opening of the view until the button is tapped.</param>
     [Theory]
     [InlineData("", "Stop", "Leave", "nothing", 0, true)]
@@ -200,7 +204,8 @@ public sealed class DoubleTapTests : IDisposable
         static bool HasLeft() => App.IsQuitting || Game.IsCovered;
     }
 
-    /// <summary>Taps a button. Then checks for a second that no navigation button has appeared under any part of it.</summary>
+    /// <summary>Taps a button.</summary>
+    /// <remarks>Then checks for a second that no navigation button has appeared under any part of it.</remarks>
     private void Tap(string name, string view)
     {
         var button = Objects.Find(FlowManager.Instance.CurrentView!.Name)!.Transform.FindBelow(name)!;
@@ -223,7 +228,8 @@ public sealed class DoubleTapTests : IDisposable
         return points;
     }
 
-    /// <summary>Returns the button that a touch at this point would press. Null if there is none, or if another UI element covers it.</summary>
+    /// <summary>Returns the button that a touch at this point would press.</summary>
+    /// <remarks>Null if there is none, or if another UI element covers it.</remarks>
     private static KUIButton? ButtonAt(Vector2 point)
     {
         var hits = new List<RayResult>();

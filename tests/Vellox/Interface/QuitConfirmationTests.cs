@@ -24,7 +24,9 @@ public sealed class QuitConfirmationTests
         Assert.Equal(isQuitting, App.IsQuitting);
     }
 
-    /// <summary>A child can hit the close button by mistake: in a maximised window, it is just above the map button.</summary>
+    /// <summary>
+    /// A child can hit the close button by mistake: in a maximised window, it is just above the map button.
+    /// </summary>
     [Theory, InlineData("LandingPage"), InlineData("SaltmereBay"), InlineData("WorldMap"), InlineData("AgeGate"), InlineData("Furniture")]
     public void Close_button_of_the_window_asks_everywhere_and_then_quits_the_game(string place)
     {
@@ -80,7 +82,9 @@ public sealed class QuitConfirmationTests
         Assert.True(App.IsQuitting);
     }
 
-    /// <summary>Players without a keyboard can stop, too, and the question is neutral: both answers are equally large.</summary>
+    /// <summary>
+    /// Players without a keyboard can stop, too, and the question is neutral: both answers are equally large.
+    /// </summary>
     [Fact]
     public void Touch_players_can_leave_the_location_and_then_the_game()
     {
@@ -136,7 +140,10 @@ public sealed class QuitConfirmationTests
         static string IconName() => Objects.Find("Leave")!.Transform.FindBelow("Icon")!.Object.Get<Image>()!.Sprite!.Name;
     }
 
-    /// <summary>The close button of the window can open the question at any moment, and also over views that use the back button themselves.</summary>
+    /// <summary>
+    /// The close button of the window can open the question at any moment, and also over views that use the back button
+    /// themselves.
+    /// </summary>
     [Theory, InlineData("film"), InlineData("town"), InlineData("gift"), InlineData("flight show"), InlineData("map")]
     public void Everything_behind_the_question_is_paused_until_the_back_button_closes_it(string place)
     {

@@ -13,7 +13,8 @@ using Kestry.Vellox.Skills;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>
-/// A small child puts the whole hand on a button, and taps twice more. The result has to be the same as after a single tap, for every button.
+/// A small child puts the whole hand on a button, and taps twice more. The result has to be the same as after a single
+/// tap, for every button.
 /// </summary>
 public sealed class RepeatedTapTests
 {
@@ -91,7 +92,9 @@ public sealed class RepeatedTapTests
         return [.. groups.SelectMany(static kind => (Vector2[])[kind.First(), kind.Last()]).Distinct()];
     }
 
-    /// <summary>False for a card that is cut off by the edge of its tray, since a whole hand would also hit the next card.</summary>
+    /// <summary>
+    /// False for a card that is cut off by the edge of its tray, since a whole hand would also hit the next card.
+    /// </summary>
     private static bool IsFullyVisible(SceneObject button) => button.InParents<ScrollRect>() is not { } tray || EventSystem.FindFirst(Play.PointOf(button)) is { } hit && hit.Transform.IsChildOf(button.Transform);
 
     private static string KindOf(SceneObject button) => string.Join(" ", button.GetAll<Component>().Select(static part => part.GetType().Name));

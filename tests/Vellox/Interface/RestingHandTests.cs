@@ -6,7 +6,8 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>A child rests one hand on the screen, and plays with the other one. See <see cref="RestingHand"/>.</summary>
+/// <summary>A child rests one hand on the screen, and plays with the other one.</summary>
+/// <remarks>See <see cref="RestingHand"/>.</remarks>
 [Trait("Length", "Medium")]
 public sealed class RestingHandTests : IDisposable
 {

@@ -258,7 +258,9 @@ public sealed class BubbleMachineTests : IDisposable
         }
     }
 
-    /// <summary>The cooldown ends while the mission is running, and the machine is loaded again during the mission.</summary>
+    /// <summary>
+    /// The cooldown ends while the mission is running, and the machine is loaded again during the mission.
+    /// </summary>
     [Fact]
     public void Bubble_machine_is_closed_during_missions_and_opens_right_afterwards()
     {

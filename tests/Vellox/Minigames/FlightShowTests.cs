@@ -61,7 +61,9 @@ public sealed class FlightShowTests : IDisposable
         Assert.True(IsAtStar);
     }
 
-    /// <summary>Children start to tap while the narrator is still explaining the show, and don't stop when she answers.</summary>
+    /// <summary>
+    /// Children start to tap while the narrator is still explaining the show, and don't stop when she answers.
+    /// </summary>
     [Fact]
     public void Repeated_taps_on_a_missing_figure_explain_once_how_to_earn_it()
     {
@@ -153,7 +155,9 @@ public sealed class FlightShowTests : IDisposable
         _play.StepUntil(static () => !Game.IsCovered);
     }
 
-    /// <summary>The player opens the map or the quit dialog at the moment when the character steps on the star.</summary>
+    /// <summary>
+    /// The player opens the map or the quit dialog at the moment when the character steps on the star.
+    /// </summary>
     [Theory, InlineData("WorldMap"), InlineData("QuitPrompt")]
     public void Opening_another_view_while_the_show_starts_keeps_the_stage_and_characters(string view)
     {
@@ -315,7 +319,8 @@ public sealed class FlightShowTests : IDisposable
         void Go(Vector3 destination) => character.GetCachedComponent<ICharacterNavigator>()!.SetDestination(destination, overrideControlLock: false);
     }
 
-    /// <summary>Children hold a finger in the direction in which they want to go. The star used to lie on the way from the show to the town.</summary>
+    /// <summary>Children hold a finger in the direction in which they want to go.</summary>
+    /// <remarks>The star used to lie on the way from the show to the town.</remarks>
     [Theory, InlineData(0, 0), InlineData(-11, -6)]
     public void Way_from_the_show_to_the_town_does_not_lead_back_into_the_show(float x, float z)
     {

@@ -130,8 +130,13 @@ public sealed class PosterTests : IDisposable
         }
     }
 
-    /// <summary>If the character followed the finger, the view would follow the character, and the picture would slide away from under the finger.</summary>
-    /// <param name="strokeLength">As a fraction of the board's diagonal. Small children don't stop at the edges of the board.</param>
+    /// <summary>
+    /// If the character followed the finger, the view would follow the character, and the picture would slide away from
+    /// under the finger.
+    /// </summary>
+    /// <param name="strokeLength">
+    /// As a fraction of the board's diagonal. Small children don't stop at the edges of the board.
+    /// </param>
     [Theory, InlineData(0.1f), InlineData(0.4f), InlineData(1)]
     public void Rubbing_a_poster_colours_it_without_moving_the_character(float strokeLength)
     {

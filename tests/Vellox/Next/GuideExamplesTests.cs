@@ -4,13 +4,17 @@ using System.Text.RegularExpressions;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Checks what the guides mention within sentences: components, settings, and fields that a clip can animate, such as "Light.Intensity".</summary>
+/// <summary>
+/// Checks what the guides mention within sentences: components, settings, and fields that a clip can animate, such as
+/// "Light.Intensity".
+/// </summary>
 public sealed partial class GuideExamplesTests
 {
     [GeneratedRegex("`(?<part>\\{\"type\": [^`\n]+\\})`|`\"(?<type>[A-Z]\\w+)\\.(?<field>[A-Z]\\w+)\"`")]
     private static partial Regex Parts { get; }
 
-    /// <summary>Finds the objects in code blocks. Leaves out code blocks that are whole files, which <see cref="GuideFiles"/> creates.</summary>
+    /// <summary>Finds the objects in code blocks.</summary>
+    /// <remarks>Leaves out code blocks that are whole files, which <see cref="GuideFiles"/> creates.</remarks>
     [GeneratedRegex("(?<!^`[^`\n]+/[^`\n]+`[^\n]*\n\n)```json\n(\\{\\s*\"name\": .+?)\n```", RegexOptions.Multiline | RegexOptions.Singleline)]
     private static partial Regex ObjectBlocks { get; }
 

@@ -4,14 +4,15 @@ using System.Text.RegularExpressions;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>
-/// Creates the files that the guides for developers contain, so that tests can check them. In a guide, a paragraph begins with the path of a file, and the
-/// text of the file follows:
+/// Creates the files that the guides for developers contain, so that tests can check them. In a guide, a paragraph
+/// begins with the path of a file, and the text of the file follows:
 /// <code>
 /// `attic/Audio/Locations/Attic.asset.json`
 ///
 /// ```json
 /// </code>
-/// A test creates all files of a chapter before the game starts: <c>content.Follow("Add a location", ("Attic", "Cellar"))</c>.
+/// A test creates all files of a chapter before the game starts: <c>content.Follow("Add a location", ("Attic",
+/// "Cellar"))</c>.
 /// </summary>
 internal static partial class GuideFiles
 {
@@ -21,8 +22,8 @@ internal static partial class GuideFiles
     private static readonly string[] pages = ["content/README.md", "src/Vellox/README.md"];
 
     /// <param name="names">
-    /// Names in the guide and their replacements. Upper-case and lower-case forms are replaced, too. This avoids clashes with the files of a developer who is
-    /// following the guide.
+    /// Names in the guide and their replacements. Upper-case and lower-case forms are replaced, too. This avoids
+    /// clashes with the files of a developer who is following the guide.
     /// </param>
     public static void Follow(this TestContent content, string chapter, params (string Guide, string Replacement)[] names)
     {

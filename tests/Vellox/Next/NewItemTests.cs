@@ -20,7 +20,8 @@ public sealed class NewItemTests
         content.Follow("Add an item", ("Attic", "Loft"));
         content.Follow("Add a room to furnish", ("Garret", "Cabin"));
         using var play = new Play();
-        // The next gift is filled from the pack that contains the new item. A developer who is following the guide has added other packs before it.
+        // The next gift is filled from the pack that contains the new item. A developer who is following the guide has
+        // added other packs before it.
         int earlierFiles = Files.At("Configs/ItemPacks").TakeWhile(static file => !file.ToString().StartsWith("loft", StringComparison.Ordinal)).Count();
         SaveManager.Instance.Save("LastUsedPackIndex", 2 + earlierFiles);
         play.StartIn("SaltmereBay");

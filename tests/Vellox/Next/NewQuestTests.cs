@@ -13,7 +13,9 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Adds quests, a trail, a poster and a cupcake as described in "src/Vellox/README.md", and plays them.</summary>
+/// <summary>
+/// Adds quests, a trail, a poster and a cupcake as described in "src/Vellox/README.md", and plays them.
+/// </summary>
 [Trait("Length", "Medium")]
 public sealed class NewQuestTests : IDisposable
 {

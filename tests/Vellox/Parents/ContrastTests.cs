@@ -5,7 +5,9 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Tests.Parents;
 
-/// <summary>Draws the screens for adults, and compares the brightness of each text with that of the pixels behind it.</summary>
+/// <summary>
+/// Draws the screens for adults, and compares the brightness of each text with that of the pixels behind it.
+/// </summary>
 /// <remarks>Follows the Web Content Accessibility Guidelines, success criterion 1.4.3.</remarks>
 public sealed class ContrastTests : IDisposable
 {
@@ -96,7 +98,8 @@ public sealed class ContrastTests : IDisposable
         var pixels = new List<(float Text, float Background)>();
         for (int y = (int)area.Y; y < area.YMax; y++)
             for (int x = (int)area.X; x < area.XMax; x++) pixels.Add((FlashMeter.LuminanceOf(shown.Pixels[y * shown.Width + x]), FlashMeter.LuminanceOf(hidden.Pixels[y * shown.Width + x])));
-        // Only the pixels that differ most have the colour of the text, because the edges of letters are smoothed. Paper and felt have a grain, so use the average.
+        // Only the pixels that differ most have the colour of the text, because the edges of letters are smoothed.
+        // Paper and felt have a grain, so use the average.
         float largest = pixels.Max(Difference);
         pixels.RemoveAll(pixel => Difference(pixel) < 0.9f * largest);
         float inner = pixels.Average(static pixel => pixel.Text), outer = pixels.Average(static pixel => pixel.Background);

@@ -8,7 +8,10 @@ public sealed class BeachTests
 {
     private const float MinDistance = 1.8f;                 // metres from the middle of the campfire to a friend; the circle of logs is farther away
 
-    /// <summary>Children imitate what their friends do. So friends stay away from the fire, no matter whether it is tapped or a held finger leads them there.</summary>
+    /// <summary>
+    /// Children imitate what their friends do. So friends stay away from the fire, no matter whether it is tapped or a
+    /// held finger leads them there.
+    /// </summary>
     [Theory, InlineData(0, 0.3f, false), InlineData(0, -0.9f, false), InlineData(-1.2f, 0, false), InlineData(0, 0.3f, true)]
     public void Character_keeps_away_from_the_campfire(float x, float height, bool isHeld)
     {

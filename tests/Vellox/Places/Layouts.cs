@@ -3,7 +3,8 @@ using Kestry.Proxies;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>
-/// Loads all layouts of a stage at the same time, so that tests can check all of their objects. In the game, each visit shows only one layout.
+/// Loads all layouts of a stage at the same time, so that tests can check all of their objects. In the game, each visit
+/// shows only one layout.
 /// </summary>
 internal static class Layouts
 {
@@ -18,7 +19,10 @@ internal static class Layouts
         return [.. handles.Select(static handle => handle.Result!)];
     }
 
-    /// <summary>Loads all objects of the stage, including those that are usually loaded only when the player character comes near.</summary>
+    /// <summary>
+    /// Loads all objects of the stage, including those that are usually loaded only when the player character comes
+    /// near.
+    /// </summary>
     public static void LoadAllProxies(Play play)
     {
         var proxies = Objects.FindActive<ObjectProxy>();

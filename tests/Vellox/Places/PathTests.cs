@@ -43,7 +43,8 @@ public sealed class PathTests
     }
 
     /// <summary>
-    /// The height of a character is that of the ground below it. If flowers were part of the ground mesh, the character would hop from one to the next.
+    /// The height of a character is that of the ground below it. If flowers were part of the ground mesh, the character
+    /// would hop from one to the next.
     /// </summary>
     [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
     public void Walkable_ground_has_no_small_bumps(string location)
@@ -80,7 +81,9 @@ public sealed class PathTests
         static Vector3 PointAt(int i, int j) => new((i - GridRadius) * GridSize, 0, (j - GridRadius) * GridSize);
     }
 
-    /// <summary>The camera does not show everything in front of a stage, so a character at the front edge could be out of view.</summary>
+    /// <summary>
+    /// The camera does not show everything in front of a stage, so a character at the front edge could be out of view.
+    /// </summary>
     [Fact]
     public void Character_is_visible_at_the_front_edge_of_each_stage()
     {
@@ -105,7 +108,8 @@ public sealed class PathTests
         }
     }
 
-    /// <summary>The camera stops near the sides of a stage, because there is no scenery outside. A character at the edge must still be near the middle of the screen.</summary>
+    /// <summary>The camera stops near the sides of a stage, because there is no scenery outside.</summary>
+    /// <remarks>A character at the edge must still be near the middle of the screen.</remarks>
     [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
     public void Character_is_near_the_middle_of_the_screen_at_the_side_edges_of_a_stage(string location)
     {
@@ -146,7 +150,8 @@ public sealed class PathTests
         Assert.DoesNotContain(seats, seat => !walker.ComputePath(seat.PositionInFront, route) || (route.Corners[^1] - seat.PositionInFront).WithY(0).Length() > 0.2f);
     }
 
-    /// <summary>Quest givers stop a player character that comes near. That must not happen each time the character is sent to a seat.</summary>
+    /// <summary>Quest givers stop a player character that comes near.</summary>
+    /// <remarks>That must not happen each time the character is sent to a seat.</remarks>
     [Theory, InlineData("SaltmereBay", "SaltmereBay"), InlineData("Beach", "Beach"), InlineData("Garden", "Garden"), InlineData("NimbrelHeights", "Heights")]
     public void No_quest_giver_stands_on_the_path_to_a_seat(string location, string propFolder)
     {
@@ -184,7 +189,9 @@ public sealed class PathTests
         });
     }
 
-    /// <summary>Returns the seats of a location, each with the position in front of it from which a character sits down.</summary>
+    /// <summary>
+    /// Returns the seats of a location, each with the position in front of it from which a character sits down.
+    /// </summary>
     private static List<(string Name, Vector3 PositionInFront)> Seats(string location, string propFolder)
     {
         var seats = new List<(string, Vector3)>();

@@ -74,7 +74,8 @@ public sealed class SpawnPointTests : IDisposable
     private static bool IsSeated(TrotlingProxy proxy) => Objects.FindActive<CharacterAnchorHotspotProp>().Any(seat => Vector3.Distance(seat.Transform.Position, proxy.Transform.Position) < 1);
 
     /// <summary>
-    /// A character would step up onto a bump in the ground mesh. Above a hole, it would float in the air, even if the hole is covered by other scenery.
+    /// A character would step up onto a bump in the ground mesh. Above a hole, it would float in the air, even if the
+    /// hole is covered by other scenery.
     /// </summary>
     [Theory, MemberData(nameof(Locations))]
     public void Walkable_ground_has_no_bumps_or_holes(string location)

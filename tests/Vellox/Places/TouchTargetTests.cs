@@ -10,7 +10,8 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Tests which objects in the finished stages receive a touch. NPCs are removed if they could be in the way.</summary>
+/// <summary>Tests which objects in the finished stages receive a touch.</summary>
+/// <remarks>NPCs are removed if they could be in the way.</remarks>
 [Trait("Length", "Long")]
 public sealed class TouchTargetTests : IDisposable
 {
@@ -73,7 +74,8 @@ public sealed class TouchTargetTests : IDisposable
     }
 
     /// <summary>
-    /// Returns the name of a prop that hides a point of a quest giver. The quest giver would still receive the touch, but the player cannot see where to touch.
+    /// Returns the name of a prop that hides a point of a quest giver. The quest giver would still receive the touch,
+    /// but the player cannot see where to touch.
     /// </summary>
     /// <remarks>Thin objects, such as the string of a kite, hide nothing.</remarks>
     private string? FindOccluder(Vector3 point)
@@ -93,8 +95,8 @@ public sealed class TouchTargetTests : IDisposable
     }
 
     /// <summary>
-    /// A quest giver speaks to a player character that comes within 1.6 m. For the conversation, the character then moves to a position 1.8 m beside the quest
-    /// giver.
+    /// A quest giver speaks to a player character that comes within 1.6 m. For the conversation, the character then
+    /// moves to a position 1.8 m beside the quest giver.
     /// </summary>
     [Theory, MemberData(nameof(Locations))]
     public void Quest_givers_have_space_for_a_conversation(string location)
@@ -139,7 +141,9 @@ public sealed class TouchTargetTests : IDisposable
         Assert.True(failures.Count == 0 && count > 0, $"{count} markers\n{string.Join("\n", failures)}");
     }
 
-    /// <summary>The camera looks down, so the marker above a seat could cover a character that stands behind the seat.</summary>
+    /// <summary>
+    /// The camera looks down, so the marker above a seat could cover a character that stands behind the seat.
+    /// </summary>
     [Theory, InlineData("SaltmereBay", -15, -3), InlineData("Garden", 15, -12)]
     public void Marker_of_a_free_seat_does_not_cover_the_face_of_the_player_character(string location, float x, float z)
     {
@@ -155,7 +159,8 @@ public sealed class TouchTargetTests : IDisposable
     }
 
     /// <summary>
-    /// Different layouts have objects at the same positions, so each object is checked on its own. A marker or the player character may be in front of it.
+    /// Different layouts have objects at the same positions, so each object is checked on its own. A marker or the
+    /// player character may be in front of it.
     /// </summary>
     [Theory, MemberData(nameof(Locations))]
     public void Objects_of_each_random_layout_receive_the_touches_on_them(string location)
@@ -183,7 +188,8 @@ public sealed class TouchTargetTests : IDisposable
         Assert.True(failures.Count == 0, string.Join("\n", failures));
     }
 
-    /// <summary>Returns the visible point of a prop that is closest to its centre, or null. The centre may be empty, as between the shirts on a line.</summary>
+    /// <summary>Returns the visible point of a prop that is closest to its centre, or null.</summary>
+    /// <remarks>The centre may be empty, as between the shirts on a line.</remarks>
     private static Vector3? FindVisiblePoint(Prop prop)
     {
         var colliders = prop.Object.GetAll<Collider>();
@@ -224,7 +230,9 @@ public sealed class TouchTargetTests : IDisposable
         SceneObject First(float right, float up) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(fountain.Position + new Vector3(right, up, 0)).XY())!;
     }
 
-    /// <summary>An object that hangs or flies receives the touches on it, but not those on the ground below it.</summary>
+    /// <summary>
+    /// An object that hangs or flies receives the touches on it, but not those on the ground below it.
+    /// </summary>
     [Theory]
     [InlineData("Beach", "KiteTeal")]
     [InlineData("Beach", "Bunting")]

@@ -16,8 +16,8 @@ using Kestry.Vellox.Tokens;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>
-/// Tests whether the player can see the objects that are needed for quests when the player character is near them. All layouts are loaded at the same time, and
-/// NPCs and exits are removed.
+/// Tests whether the player can see the objects that are needed for quests when the player character is near them. All
+/// layouts are loaded at the same time, and NPCs and exits are removed.
 /// </summary>
 [Trait("Length", "Medium")]
 public sealed class VisibilityTests : IDisposable
@@ -94,7 +94,8 @@ public sealed class VisibilityTests : IDisposable
         Assert.True(failures.Count == 0, string.Join("\n", failures));
     }
 
-    /// <summary>The player should have to search for the items. While a quest giver asks for help, the player character stands beside it.</summary>
+    /// <summary>The player should have to search for the items.</summary>
+    /// <remarks>While a quest giver asks for help, the player character stands beside it.</remarks>
     [Theory, MemberData(nameof(Locations))]
     public void Lost_items_are_out_of_view_while_their_owner_asks_for_help(string location)
     {
@@ -127,8 +128,8 @@ public sealed class VisibilityTests : IDisposable
     }
 
     /// <summary>
-    /// Adds a collider for each renderer that does not move, so that raycasts find the objects that hide others. Moving objects are left out, because they hide
-    /// nothing for long.
+    /// Adds a collider for each renderer that does not move, so that raycasts find the objects that hide others. Moving
+    /// objects are left out, because they hide nothing for long.
     /// </summary>
     private void AddColliders()
     {

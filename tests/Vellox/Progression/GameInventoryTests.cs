@@ -44,7 +44,8 @@ public sealed class GameInventoryTests : IDisposable
         int previousThreshold = 20;
         for (int gift = 1; gift <= giftCount + 3; gift++)
         {
-            // A quest earns 20 points, which is enough for each of the first gifts. Later ones cost more, but never more than two quests.
+            // A quest earns 20 points, which is enough for each of the first gifts. Later ones cost more, but never
+            // more than two quests.
             Assert.InRange(counter.Threshold, previousThreshold, gift <= 12 ? 20 : 40);
             previousThreshold = counter.Threshold;
             while (!rewards.HasEarnedRewards) counter.Value++;

@@ -6,7 +6,8 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Tests the order of steps in a payoff. The prizes complete a step only when the test tells them to.</summary>
+/// <summary>Tests the order of steps in a payoff.</summary>
+/// <remarks>The prizes complete a step only when the test tells them to.</remarks>
 [Trait("Length", "Short")]
 public sealed class GiftPresentationTests : IDisposable
 {

@@ -96,7 +96,8 @@ public sealed class GiftsProviderTests : IDisposable
         Assert.Equal("ShimmerReward70", rewards.GetNextReward(counter, out _)?.ID);
     }
 
-    /// <summary>The configuration lists one gift, and then cupcakes. As long as other items are left, gifts must contain them instead of cupcakes.</summary>
+    /// <summary>The configuration lists one gift, and then cupcakes.</summary>
+    /// <remarks>As long as other items are left, gifts must contain them instead of cupcakes.</remarks>
     [Fact]
     public void New_items_can_be_earned_after_all_gifts_have_been_opened()
     {

@@ -28,7 +28,8 @@ public sealed class RewardsServiceTests : IDisposable
         public List<string> Claimed { get; } = [];
         public List<string> Excluded { get; } = [];
         public int Resets { get; private set; }
-        /// <summary>If set, creates the item for reward "A". Otherwise, this item is a sticker, as for the other rewards.</summary>
+        /// <summary>If set, creates the item for reward "A".</summary>
+        /// <remarks>Otherwise, this item is a sticker, as for the other rewards.</remarks>
         public Func<IItem>? CreateFirstItem { get; set; }
         public void ClaimItems(List<IItem> items) => Claimed.AddRange(items.Select(static item => item.ID!));
         public void Reset() => Resets++;

@@ -14,7 +14,9 @@ public sealed class ShimmerComponentTests : IDisposable
     public void Partly_filled_shimmer_bar_never_looks_empty_or_full(float ratio, float displayedRatio) =>
         Assert.Equal(displayedRatio, ShimmerBarFilling.GetRatioForVisual(ratio), 0.001f);
 
-    /// <summary>This includes items of collections that were added later, whose IDs have a prefix of their own.</summary>
+    /// <summary>
+    /// This includes items of collections that were added later, whose IDs have a prefix of their own.
+    /// </summary>
     [Theory, InlineData("Decor_Globe"), InlineData("Kitchen_Kettle")]
     public void Gift_shows_the_preview_mesh_of_any_item(string id)
     {

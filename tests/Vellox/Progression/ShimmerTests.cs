@@ -51,7 +51,9 @@ public sealed class ShimmerTests : IDisposable
 
     private SceneObject? NearestShimmer() => FindShimmers().MinBy(static shimmer => Vector3.Distance(ActiveCharacter!.SceneObject!.Transform.Position, shimmer.Transform.Position));
 
-    /// <summary>Sends the character to the nearest shimmer without a touch, which could hit another object in front of it.</summary>
+    /// <summary>
+    /// Sends the character to the nearest shimmer without a touch, which could hit another object in front of it.
+    /// </summary>
     /// <returns>The number of collected shimmers. The character may collect several on its path.</returns>
     private int CollectNearest()
     {
@@ -114,7 +116,8 @@ public sealed class ShimmerTests : IDisposable
     }
 
     /// <summary>
-    /// During a mission, the stage has no shimmer on the ground, and gifts are not shown. The player ends the mission by travelling to another stage.
+    /// During a mission, the stage has no shimmer on the ground, and gifts are not shown. The player ends the mission
+    /// by travelling to another stage.
     /// </summary>
     [Fact]
     public void Player_can_abandon_a_quest_and_still_earn_a_gift()
@@ -313,7 +316,8 @@ public sealed class ShimmerTests : IDisposable
     }
 
     /// <summary>
-    /// Tutorials and cutscenes keep shimmers below the ground. Meanwhile, the character may be in a position from which no path leads to them, such as a seat.
+    /// Tutorials and cutscenes keep shimmers below the ground. Meanwhile, the character may be in a position from which
+    /// no path leads to them, such as a seat.
     /// </summary>
     [Fact]
     public void Shimmers_created_while_hidden_rise_to_their_positions_when_revealed()

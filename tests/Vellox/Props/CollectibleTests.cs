@@ -9,7 +9,8 @@ using Kestry.Vellox.TansySkill;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>A child taps on a thing to get it. Most of these things hover, so the ground below the finger is behind them.</summary>
+/// <summary>A child taps on a thing to get it.</summary>
+/// <remarks>Most of these things hover, so the ground below the finger is behind them.</remarks>
 [Trait("Length", "Medium")]
 public sealed class CollectibleTests : IDisposable
 {
@@ -55,7 +56,9 @@ public sealed class CollectibleTests : IDisposable
         Assert.True(missed.Count == 0, $"{missed.Count} of {parts.Length * standpoints.Length}:\n{string.Join("\n", missed)}");
     }
 
-    /// <summary>Tall scenery fades when it hides the character, but the narrator asks the player to get the vase.</summary>
+    /// <summary>
+    /// Tall scenery fades when it hides the character, but the narrator asks the player to get the vase.
+    /// </summary>
     [Fact]
     public void Vase_stays_visible_when_it_hides_the_character()
     {

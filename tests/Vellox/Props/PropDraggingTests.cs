@@ -4,7 +4,8 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Tests props that can be dragged, on a lawn with a wall. The camera has the same angle as in the stages.</summary>
+/// <summary>Tests props that can be dragged, on a lawn with a wall.</summary>
+/// <remarks>The camera has the same angle as in the stages.</remarks>
 public sealed class PropDraggingTests : IDisposable
 {
     private readonly Play play = new();
@@ -190,7 +191,9 @@ public sealed class PropDraggingTests : IDisposable
         return house;
     }
 
-    /// <summary>Adds a rectangle that faces the camera, at the given distance in front of the object's centre.</summary>
+    /// <summary>
+    /// Adds a rectangle that faces the camera, at the given distance in front of the object's centre.
+    /// </summary>
     private static void AddQuad(SceneObject prop, Vector2 size, float front = 0)
     {
         var (x, y) = (size.X / 2, size.Y / 2);

@@ -46,10 +46,11 @@ public sealed class PropReactionTests
         }
     }
 
-    /// <summary>Creates two copies of each prop, far from each other. Taps one of them, which then has to move differently from the other one.</summary>
+    /// <summary>Creates two copies of each prop, far from each other.</summary>
+    /// <remarks>Taps one of them, which then has to move differently from the other one.</remarks>
     /// <param name="later">
-    /// If not null, both copies of each prop are tapped first, which starts an animation. The tap that is tested follows this many seconds after the end of
-    /// the animation.
+    /// If not null, both copies of each prop are tapped first, which starts an animation. The tap that is tested
+    /// follows this many seconds after the end of the animation.
     /// </param>
     [Theory, InlineData(null), InlineData(0.1f), InlineData(0.5f)]
     public void Prop_with_a_tap_animation_moves_at_each_tap(float? later)

@@ -54,7 +54,8 @@ public sealed class StagePropTests : IDisposable
         Assert.True(ball.Object.Get<DraggableProp>()!.IsHeld);
     }
 
-    /// <summary>A prop that hides the character fades. The music box used to vanish as soon as it played, and a crate while the player held it.</summary>
+    /// <summary>A prop that hides the character fades.</summary>
+    /// <remarks>The music box used to vanish as soon as it played, and a crate while the player held it.</remarks>
     [Theory, InlineData("MusicBox1", 0, 1, false), InlineData("Crate6", 1.6f, 0.8f, true)]
     public void Prop_in_front_of_the_character_stays_visible_while_the_player_uses_it(string name, float x, float z, bool isDragged)
     {
@@ -167,7 +168,9 @@ public sealed class StagePropTests : IDisposable
         }
     }
 
-    /// <summary>The bench of the gazebo stands up a step, on ground where characters can only walk to sit down.</summary>
+    /// <summary>
+    /// The bench of the gazebo stands up a step, on ground where characters can only walk to sit down.
+    /// </summary>
     [Theory, InlineData("SquareBench", 0, 2.5f), InlineData("SquareBench", 2, 0.9f), InlineData("GazeboBench", 0, 3.5f)]
     public void Character_walks_up_to_a_seat_and_hops_onto_it(string bench, float x, float z)
     {
@@ -253,7 +256,8 @@ public sealed class StagePropTests : IDisposable
         Assert.InRange(Vector3.Distance(Tansy.Position, start), 0, 0.04f);
     }
 
-    /// <summary>Seats are unloaded when the player is far away. This can happen to a sitting character while the player is playing another one.</summary>
+    /// <summary>Seats are unloaded when the player is far away.</summary>
+    /// <remarks>This can happen to a sitting character while the player is playing another one.</remarks>
     [Fact]
     public void Character_is_put_on_the_ground_when_its_seat_is_unloaded()
     {
@@ -459,7 +463,8 @@ public sealed class StagePropTests : IDisposable
         AssertAt(top, "SquareCrate3");
     }
 
-    /// <summary>The map extends across the town, in the same world space. So it could push objects in the town.</summary>
+    /// <summary>The map extends across the town, in the same world space.</summary>
+    /// <remarks>So it could push objects in the town.</remarks>
     [Fact]
     public void Opening_the_map_does_not_move_a_ball()
     {

@@ -2,13 +2,16 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>A child can't know which of two identical things is a toy and which is scenery, so both have to answer.</summary>
+/// <summary>
+/// A child can't know which of two identical things is a toy and which is scenery, so both have to answer.
+/// </summary>
 [Trait("Length", "Medium")]
 public sealed class ToyTests : IDisposable
 {
     private const float MaxShare = 0.35f;                   // of a toy that may not answer, or that may answer beside itself
 
-    /// <summary>Small animals that are hard to hit, because they move about. They also answer taps on the air or water in which they do so.</summary>
+    /// <summary>Small animals that are hard to hit, because they move about.</summary>
+    /// <remarks>They also answer taps on the air or water in which they do so.</remarks>
     private static readonly List<string> Roaming = ["Bees", "DuckFamily"];
 
     /// <summary>Props that continue below the ground on which they stand. Only what is above it answers.</summary>
@@ -98,7 +101,10 @@ public sealed class ToyTests : IDisposable
             static float Cross(Vector2 a, Vector2 b, Vector2 c) => (b.X - a.X) * (c.Y - a.Y) - (b.Y - a.Y) * (c.X - a.X);
         }
 
-        /// <summary>Returns the share of the picture that no collider covers, and the share of the colliders that is beside the picture.</summary>
+        /// <summary>
+        /// Returns the share of the picture that no collider covers, and the share of the colliders that is beside the
+        /// picture.
+        /// </summary>
         public (float Missed, float Beside) Compare(Collider[] colliders)
         {
             int hit = 0, beside = 0, missed = 0;

@@ -34,7 +34,9 @@ public sealed class OldSaveDataTests : IDisposable
     private static string ItemsInTrays => string.Join("\n", ((string[])["Character", "Furniture", "Decoration", "Texture", "Move"]).Select(static tray =>
         $"{tray} {string.Join(" ", CoreServices.Get<IInventoryService>()!.GetCollection(tray)!.Where(static item => !WasAddedLater(item.ID!)).Select(static item => $"{item.ID}:{item.Quantity}").Order())}"));
 
-    /// <summary>True for an item that each player has from the start, but that did not exist yet when the game was saved.</summary>
+    /// <summary>
+    /// True for an item that each player has from the start, but that did not exist yet when the game was saved.
+    /// </summary>
     private static bool WasAddedLater(string id) =>
         !ExpectedItems.Contains($" {id}:", StringComparison.Ordinal)
         && CoreServices.Get<IInventoryService>()!.GetDefinition(id) is VelloxItemDefinition<OrderedItem> { UnlockOrder: 0 };

@@ -13,7 +13,8 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Tests critter rescues on the real beach. The character is moved directly to the gull, and then follows it as a player would.</summary>
+/// <summary>Tests critter rescues on the real beach.</summary>
+/// <remarks>The character is moved directly to the gull, and then follows it as a player would.</remarks>
 [Trait("Length", "Long")]
 public sealed class CritterRescueTests : IDisposable
 {
@@ -50,8 +51,8 @@ public sealed class CritterRescueTests : IDisposable
     private void AwaitGull() => play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
 
     /// <summary>
-    /// Returns the marker above the gull, which shows Garrow's face. The position of the gull changes with each visit, so the stage is entered again until the
-    /// marker is visible from the beginning.
+    /// Returns the marker above the gull, which shows Garrow's face. The position of the gull changes with each visit,
+    /// so the stage is entered again until the marker is visible from the beginning.
     /// </summary>
     private SceneObject FindGarrowsFace()
     {
@@ -97,13 +98,15 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     /// <summary>
-    /// Returns a reachable position 9 m from the target, which is the gull or the haystack. At this distance, a marker shows the way to the target. Several
-    /// directions are tried, because the target's surroundings depend on the path that the gull has taken.
+    /// Returns a reachable position 9 m from the target, which is the gull or the haystack. At this distance, a marker
+    /// shows the way to the target. Several directions are tried, because the target's surroundings depend on the path
+    /// that the gull has taken.
     /// </summary>
     private static Vector3 FarFrom(Vector3 target) =>
         Enumerable.Range(0, 16).Select(i => target + Vector3.Transform(Vector3.UnitZ * 9, Maths.Rotation(i * 22.5f, Vector3.UnitY))).First(static position => Navigation.Nearest(position, 0.5f, Navigation.AllAreas, out _));
 
-    /// <summary>Moves the character beside the haystack, which is in full view from there. This works for each path that the gull can take.</summary>
+    /// <summary>Moves the character beside the haystack, which is in full view from there.</summary>
+    /// <remarks>This works for each path that the gull can take.</remarks>
     private void StopBesideHaystack()
     {
         ActiveNavigator.Stop();
@@ -176,8 +179,8 @@ public sealed class CritterRescueTests : IDisposable
             ActiveNavigator.SetPosition(FarFrom(HaystackPosition!.Value));
             play.StepUntil(() => visibleObjects.Count > 0, seconds: 6);
         }
-        // A character that does not follow the gull was moved away, so usually only the marker of the haystack is visible. On some paths, the voiceover
-        // plays before that, while the haystack itself is in view.
+        // A character that does not follow the gull was moved away, so usually only the marker of the haystack is
+        // visible. On some paths, the voiceover plays before that, while the haystack itself is in view.
         Assert.Contains(Assert.Single(visibleObjects), keepsFollowing ? (string[])["hay"] : ["hay", "Haystack"]);
     }
 

@@ -49,7 +49,9 @@ public sealed class FollowPathTests : IDisposable
 
     private PathCheckpoint? GetCheckpoint(int i) => Objects.FindActive<PathCheckpoint>().FirstOrDefault(checkpoint => checkpoint.Transform.Position == _trail.GetCheckpointPosition(i));
 
-    /// <summary>Returns one symbol for each checkpoint: '.' if it is hidden, '+' if it is visible, and 'x' if it is complete.</summary>
+    /// <summary>
+    /// Returns one symbol for each checkpoint: '.' if it is hidden, '+' if it is visible, and 'x' if it is complete.
+    /// </summary>
     private string DescribeCheckpoints() => string.Concat(Enumerable.Range(0, _trail.LastActiveCheckpointIndex + 1).Select(i => GetCheckpoint(i) is not { } checkpoint ? '.' : checkpoint.Get<Collider>()!.Enabled ? '+' : 'x'));
 
     [Theory]
@@ -165,7 +167,9 @@ public sealed class FollowPathTests : IDisposable
         Assert.Equal(["Path Data failed to load!"], _play.LogErrors);
     }
 
-    /// <summary>If the trail were enabled, an NPC would ask the player to follow a trail that does not appear.</summary>
+    /// <summary>
+    /// If the trail were enabled, an NPC would ask the player to follow a trail that does not appear.
+    /// </summary>
     [Fact]
     public void Trail_without_a_checkpoint_template_logs_an_error()
     {

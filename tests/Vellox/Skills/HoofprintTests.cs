@@ -13,7 +13,8 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Tests hoofprint trails in the real town. The character is moved directly to where a player would walk.</summary>
+/// <summary>Tests hoofprint trails in the real town.</summary>
+/// <remarks>The character is moved directly to where a player would walk.</remarks>
 [Trait("Length", "Medium")]
 public sealed class HoofprintTests : IDisposable
 {
@@ -54,8 +55,9 @@ public sealed class HoofprintTests : IDisposable
     }
 
     /// <summary>
-    /// Returns a reachable position about 14 m from a hoofprint, which is so far away that the trail is aborted after some time. The position is behind the
-    /// hoofprint as seen from the camera: otherwise, the trail would still be on the screen.
+    /// Returns a reachable position about 14 m from a hoofprint, which is so far away that the trail is aborted after
+    /// some time. The position is behind the hoofprint as seen from the camera: otherwise, the trail would still be on
+    /// the screen.
     /// </summary>
     private static Vector3 FarFrom(Vector3 position) =>
         Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).Where(spot => spot.Z > position.Z).MinBy(spot => Math.Abs(Vector3.Distance(spot, position) - 14));
@@ -127,7 +129,8 @@ public sealed class HoofprintTests : IDisposable
         float smile = Resources.Load<SceneObject>(proxy.IsStallion ? "Models/Crowd/stallion" : "Models/Crowd/mare")!.Transform.FindBelow("mouth")!.LocalPosition.Y;
         Assert.True(npc.FindBelow("mouth")!.LocalPosition.Y < smile - 0.1f);
         var vase = ((TansySkillStartPoint)Skill.CurrentStartPoint).VaseContainer!.Transform;
-        // The owner looks at something else every 2.2 seconds. An idle animation may turn its head away in the meantime.
+        // The owner looks at something else every 2.2 seconds. An idle animation may turn its head away in the
+        // meantime.
         foreach (var target in (Transform[])[vase, Camera.Main!.Transform, vase])
             play.StepUntil(() => Maths.Angle(npc.FindBelow("head")!.Forward.WithY(0), (target.Position - npc.Position).WithY(0)) < 20, seconds: 12);
 

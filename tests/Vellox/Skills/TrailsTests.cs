@@ -68,7 +68,10 @@ public sealed class TrailsTests
         Assert.True(covered.Count == 0, string.Join("\n", covered));
     }
 
-    /// <summary>Where there is no space, the player character stands in front of the vase, and the player does not see what is broken.</summary>
+    /// <summary>
+    /// Where there is no space, the player character stands in front of the vase, and the player does not see what is
+    /// broken.
+    /// </summary>
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
     public void Player_character_has_space_beside_the_owner_of_a_vase(string stageName)
     {

@@ -26,7 +26,8 @@ public sealed class NarrationTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    /// <summary>Steps one frame and records the voiceover that has started, if any. Returns whether the narrator is silent.</summary>
+    /// <summary>Steps one frame and records the voiceover that has started, if any.</summary>
+    /// <remarks>Returns whether the narrator is silent.</remarks>
     private bool Listen()
     {
         play.Step(delta: 1 / 30f);
@@ -37,10 +38,12 @@ public sealed class NarrationTests : IDisposable
         return clip is null;
     }
 
-    /// <summary>True for what townsfolk say when a character passes them. Some locations have greetings of their own, such as "VO_GARDEN_STAL_02".</summary>
+    /// <summary>True for what townsfolk say when a character passes them.</summary>
+    /// <remarks>Some locations have greetings of their own, such as "VO_GARDEN_STAL_02".</remarks>
     private static bool IsGreeting(string voiceover) => voiceover.Contains("_MARE_") || voiceover.Contains("_STAL_");
 
-    /// <summary>Expects these voiceovers next, with at most this many seconds of silence in all. Greetings of the townsfolk in between are ignored.</summary>
+    /// <summary>Expects these voiceovers next, with at most this many seconds of silence in all.</summary>
+    /// <remarks>Greetings of the townsfolk in between are ignored.</remarks>
     private void Expect(float seconds, params string[] voiceovers)
     {
         heard.Clear();
@@ -187,7 +190,8 @@ public sealed class NarrationTests : IDisposable
         }
     }
 
-    /// <summary>For ten seconds, the explanation can't be repeated. If the map is closed and opened again in that time, the explanation is ignored.</summary>
+    /// <summary>For ten seconds, the explanation can't be repeated.</summary>
+    /// <remarks>If the map is closed and opened again in that time, the explanation is ignored.</remarks>
     [Theory, InlineData("ignored"), InlineData("interrupted"), InlineData("muted")]
     public void Map_explanation_that_was_not_heard_is_repeated(string reason)
     {

@@ -16,7 +16,10 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Important voiceovers play to their end, even in the language with the longest recordings, and none plays behind another view.</summary>
+/// <summary>
+/// Important voiceovers play to their end, even in the language with the longest recordings, and none plays behind
+/// another view.
+/// </summary>
 [Trait("Length", "Long")]
 public sealed class VoiceoverPriorityTests : IDisposable
 {
@@ -90,7 +93,8 @@ public sealed class VoiceoverPriorityTests : IDisposable
     private static Vector3? FindQuestGiver(string quest) => Objects.FindActive<ActivityMissionNPCSpotHandler>()
         .FirstOrDefault(spot => quest == Hunt ? spot is TreasureHuntNpcSpotHandler : spot is GatherNpcSpotHandler { ThemeData.IsTimed: true })?.NPCSpot?.NpcReference?.Position;
 
-    /// <summary>Where the player character has to go next in the current quest. Null while there is nothing to go to.</summary>
+    /// <summary>Where the player character has to go next in the current quest.</summary>
+    /// <remarks>Null while there is nothing to go to.</remarks>
     private static Vector3? Goal() => Activities.ActiveMission switch
     {
         TreasureHuntActivityManager => Objects.FindActive<TreasureItemController>().FirstOrDefault(static item => item.Goal is not null)?.Transform.Position,
@@ -228,7 +232,9 @@ public sealed class VoiceoverPriorityTests : IDisposable
         FollowHoofprints();
     }
 
-    /// <param name="isShort">If true, the trail is so short that "You are nearly there" is left out: it would play at the first hoofprint.</param>
+    /// <param name="isShort">
+    /// If true, the trail is so short that "You are nearly there" is left out: it would play at the first hoofprint.
+    /// </param>
     private void FollowHoofprints(bool isShort = false)
     {
         AwaitControls();
@@ -238,7 +244,9 @@ public sealed class VoiceoverPriorityTests : IDisposable
         Assert.Equal(expected, heard[^expected.Length..]);
     }
 
-    /// <param name="hint">A voiceover that is repeated all the way, so that it is certainly playing when the end of the trail appears.</param>
+    /// <param name="hint">
+    /// A voiceover that is repeated all the way, so that it is certainly playing when the end of the trail appears.
+    /// </param>
     private void FollowToEnd(string quest, string hint)
     {
         var hintVoiceover = Resources.Load<VoiceoverResource>("Voices/" + hint)!;
@@ -258,7 +266,8 @@ public sealed class VoiceoverPriorityTests : IDisposable
     }
 
     /// <param name="character">
-    /// What the player character does when the first quest giver appears. The reminder to go to the quest giver is only needed if the character stays away.
+    /// What the player character does when the first quest giver appears. The reminder to go to the quest giver is only
+    /// needed if the character stays away.
     /// </param>
     [Theory, InlineData("is there"), InlineData("goes there"), InlineData("stays away")]
     public void Tutorial_reminder_is_played_completely_or_not_at_all(string character)
@@ -312,8 +321,8 @@ public sealed class VoiceoverPriorityTests : IDisposable
     }
 
     /// <summary>
-    /// When the player chooses another character, Tansy's hoofprints disappear. The voiceover that explains this takes precedence over the one with the name of
-    /// the new character.
+    /// When the player chooses another character, Tansy's hoofprints disappear. The voiceover that explains this takes
+    /// precedence over the one with the name of the new character.
     /// </summary>
     [Fact]
     public void Changing_the_character_explains_that_only_Tansy_can_follow_hoofprints()

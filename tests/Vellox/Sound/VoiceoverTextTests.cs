@@ -5,7 +5,8 @@ using Path = System.IO.Path;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Compares the voiceovers in content with their texts in art/sound, in every language that has any. Players with another language hear English.</summary>
+/// <summary>Compares the voiceovers in content with their texts in art/sound, in every language that has any.</summary>
+/// <remarks>Players with another language hear English.</remarks>
 public sealed class VoiceoverTextTests
 {
     private static IEnumerable<ContentFile> Sounds => Files.All.Where(static file => file.Path.StartsWith("Audio/VO/", StringComparison.Ordinal));
@@ -31,7 +32,8 @@ public sealed class VoiceoverTextTests
     }
 
     /// <summary>
-    /// The trail appears after a fixed time. The story has to end half a second earlier, while the camera moves from the speaker to the trail.
+    /// The trail appears after a fixed time. The story has to end half a second earlier, while the camera moves from
+    /// the speaker to the trail.
     /// </summary>
     [Fact]
     public void Story_of_the_vase_ends_before_the_trail_appears()
@@ -42,8 +44,8 @@ public sealed class VoiceoverTextTests
     }
 
     /// <summary>
-    /// Reads all texts. A voiceover begins with a row for its name and speaker. One indented row for each language follows, with the text and, if a speech
-    /// synthesizer would mispronounce it, a second text to be spoken instead.
+    /// Reads all texts. A voiceover begins with a row for its name and speaker. One indented row for each language
+    /// follows, with the text and, if a speech synthesizer would mispronounce it, a second text to be spoken instead.
     /// </summary>
     private static IEnumerable<(string Path, string Text)> ReadTexts()
     {

@@ -224,7 +224,10 @@ public sealed class TravelTests
         play.Arrive("NimbrelHeights");
     }
 
-    /// <summary>The ground in an exit reaches further back than that beside it, so it is often the nearest to a touched flower or lawn behind a fence.</summary>
+    /// <summary>
+    /// The ground in an exit reaches further back than that beside it, so it is often the nearest to a touched flower
+    /// or lawn behind a fence.
+    /// </summary>
     [Theory]
     [InlineData("SaltmereBay", -18, 16, -20.2f, 21.6f), InlineData("SaltmereBay", -15, 16, -11.5f, 22)]
     [InlineData("SaltmereBay", -3, 16, -5.4f, 23.5f), InlineData("SaltmereBay", 3, 16, 6.3f, 23.4f), InlineData("SaltmereBay", 15, -20, 16, -6)]
@@ -270,7 +273,9 @@ public sealed class TravelTests
         Assert.InRange(Vector3.Distance(lawn, CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position), 0, 0.5f);
     }
 
-    /// <summary>The ground behind a gate or beside the stairs can be reached, so the player means this ground.</summary>
+    /// <summary>
+    /// The ground behind a gate or beside the stairs can be reached, so the player means this ground.
+    /// </summary>
     /// <param name="screenX">Where the finger touches the screen at last, as fractions of its size.</param>
     [Theory]
     [InlineData("Beach", -17.4f, -7.6f, false, 0.35f, 0.74f), InlineData("SaltmereBay", 15.4f, 13.2f, false, 0.45f, 0.62f), InlineData("SaltmereBay", 15.4f, 13.2f, false, 0.2f, 0.72f)]
@@ -325,7 +330,10 @@ public sealed class TravelTests
         float GetDistanceFromExit() => Vector3.Distance(navigator.Agent!.Transform.Position, exit.Transform.Position) - exit.StartVolume.Range;
     }
 
-    /// <summary>If a new character appeared inside an exit, a tap on the exit's gate would only move it out of the exit, and not leave the stage.</summary>
+    /// <summary>
+    /// If a new character appeared inside an exit, a tap on the exit's gate would only move it out of the exit, and not
+    /// leave the stage.
+    /// </summary>
     [Fact]
     public void New_characters_do_not_appear_inside_an_exit()
     {
@@ -487,7 +495,10 @@ public sealed class TravelTests
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
     }
 
-    /// <summary>Otherwise, the age gate or the question whether to quit would open over the map while the journey closes the map.</summary>
+    /// <summary>
+    /// Otherwise, the age gate or the question whether to quit would open over the map while the journey closes the
+    /// map.
+    /// </summary>
     [Theory, InlineData("Beach", "Gear"), InlineData("Beach", "Stop"), InlineData("SaltmereBay", "Gear")]
     public void Map_only_obeys_the_finger_that_is_lifted_first(string place, string button)
     {

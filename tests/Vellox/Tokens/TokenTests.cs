@@ -84,7 +84,10 @@ public sealed class TokenTests : IDisposable
         }
     }
 
-    /// <param name="results">"+" for each token that was created, "-" for each token that could not be created. Each group consists of three tokens.</param>
+    /// <param name="results">
+    /// "+" for each token that was created, "-" for each token that could not be created. Each group consists of three
+    /// tokens.
+    /// </param>
     /// <param name="groupSizes">Number of tokens in each group that was laid out.</param>
     [Theory, InlineData("+++ +++", new[] { 3, 3 }), InlineData("+-+ +++", new[] { 2, 3 }), InlineData("--- -++ +++", new[] { 2, 3 })]
     public void Token_formation_is_arranged_once_every_request_has_ended(string results, int[] groupSizes)

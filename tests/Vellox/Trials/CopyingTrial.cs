@@ -1,13 +1,17 @@
 namespace Kestry.Vellox.Tests.Trials;
 
-/// <summary>Copies each template of the content after its instance has been active for a while, and compares the copy with the original.</summary>
+/// <summary>
+/// Copies each template of the content after its instance has been active for a while, and compares the copy with the
+/// original.
+/// </summary>
 [Trait("Length", "Trial")]
 public sealed class CopyingTrial
 {
     private const int Parts = 8;
 
     /// <summary>
-    /// Templates that can't exist twice: only one cutscene can use the streaming probes, and only a limited number of exits can have markers.
+    /// Templates that can't exist twice: only one cutscene can use the streaming probes, and only a limited number of
+    /// exits can have markers.
     /// </summary>
     private static readonly string[] excluded = ["Ftux/Film", "Scenery/SaltmereBay/Ways"];
 

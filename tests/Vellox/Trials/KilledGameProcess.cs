@@ -13,8 +13,9 @@ using Kestry.Vellox.Tests.Parents;
 namespace Kestry.Vellox.Tests.Trials;
 
 /// <summary>
-/// The Main method of the test assembly, which runs the game in a process that can be killed: "dotnet Vellox.Tests.dll FOLDER SEED" plays with the save data in
-/// that folder, at the pace of a child. It writes each changed value to the output until the process ends.
+/// The Main method of the test assembly, which runs the game in a process that can be killed: "dotnet Vellox.Tests.dll
+/// FOLDER SEED" plays with the save data in that folder, at the pace of a child. It writes each changed value to the
+/// output until the process ends.
 /// </summary>
 internal static class KilledGameProcess
 {

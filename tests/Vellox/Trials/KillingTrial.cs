@@ -4,8 +4,8 @@ using System.Globalization;
 namespace Kestry.Vellox.Tests.Trials;
 
 /// <summary>
-/// Kills the game at random moments, again and again. Each time, the next run must still have the items, the points, the settings and the progress in the
-/// tutorials. This takes half an hour, so it only runs on request:
+/// Kills the game at random moments, again and again. Each time, the next run must still have the items, the points,
+/// the settings and the progress in the tutorials. This takes half an hour, so it only runs on request:
 /// "dotnet test tests/Vellox -c Release --settings tests/Trials.runsettings".
 /// </summary>
 [Trait("Length", "Trial")]

@@ -5,7 +5,8 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests.Trials;
 
-/// <summary>Drags and pushes props and kicks the balls for an hour in all. After a restart, the player must still be able to reach each of them.</summary>
+/// <summary>Drags and pushes props and kicks the balls for an hour in all.</summary>
+/// <remarks>After a restart, the player must still be able to reach each of them.</remarks>
 [Trait("Length", "Trial")]
 public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper output)
 {

@@ -82,7 +82,9 @@ public sealed class FirstVisitTests : IDisposable
         play.StepFor(2.5f);
     }
 
-    /// <summary>Townsfolk who start in this area would walk out of it, and some would stop in front of the first guide.</summary>
+    /// <summary>
+    /// Townsfolk who start in this area would walk out of it, and some would stop in front of the first guide.
+    /// </summary>
     [Fact]
     public void Townsfolk_do_not_start_in_an_area_that_the_tutorial_keeps_free()
     {

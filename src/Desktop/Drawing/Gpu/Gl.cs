@@ -2,7 +2,9 @@ using static SDL.SDL3;
 
 namespace Desktop.Drawing;
 
-/// <summary>The functions and constants of OpenGL that the renderer uses, with their usual names, but without "gl" and "GL_".</summary>
+/// <summary>
+/// The functions and constants of OpenGL that the renderer uses, with their usual names, but without "gl" and "GL_".
+/// </summary>
 /// <remarks>Use this class only while a window is open, because some drivers only know their functions then.</remarks>
 internal static unsafe class Gl
 {

@@ -12,7 +12,8 @@ internal static unsafe class Gpu
     private const double CheckInterval = 20;                // seconds between two searches for textures that are no longer drawn
     private const double MinReleaseInterval = 2;            // minimum seconds between two calls of SystemMemory.ReleaseCode
 
-    // Only the main thread can delete a GPU resource. When an asset is destroyed or garbage-collected, its resource waits here until the next frame begins.
+    // Only the main thread can delete a GPU resource. When an asset is destroyed or garbage-collected, its resource
+    // waits here until the next frame begins.
     private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> released = new();
     private static readonly uint[] boundTextures = new uint[TextureSlots];
     private static int activeSlot = -1;
@@ -21,16 +22,21 @@ internal static unsafe class Gpu
     private static Task codeRelease = Task.CompletedTask;
 
     /// <summary>
-    /// Raised when the driver refuses a shader or a framebuffer. The app can't draw without them: it would fail again in each frame, and the window would
-    /// freeze.
+    /// Raised when the driver refuses a shader or a framebuffer. The app can't draw without them: it would fail again
+    /// in each frame, and the window would freeze.
     /// </summary>
     public static event Action? Refused;
 
     /// <summary>Counts the windows that were opened. GPU resources of earlier windows no longer exist.</summary>
     public static int Window { get; private set; }
 
-    /// <summary>Counts the rendered images: one for each frame, and one each time that code renders a camera between two frames.</summary>
-    /// <remarks>Code that stores a value for one image, such as the pose of a skeleton, calculates it again when this number has changed.</remarks>
+    /// <summary>
+    /// Counts the rendered images: one for each frame, and one each time that code renders a camera between two frames.
+    /// </summary>
+    /// <remarks>
+    /// Code that stores a value for one image, such as the pose of a skeleton, calculates it again when this number has
+    /// changed.
+    /// </remarks>
     public static int Frame { get; private set; }
 
     /// <summary>A texture with one white pixel.</summary>
@@ -53,8 +59,8 @@ internal static unsafe class Gpu
     }
 
     /// <summary>
-    /// Logs what the driver has refused and raises <see cref="Refused"/>, whose handler usually ends the program. If the program continues, the caller has to
-    /// throw the returned exception.
+    /// Logs what the driver has refused and raises <see cref="Refused"/>, whose handler usually ends the program. If
+    /// the program continues, the caller has to throw the returned exception.
     /// </summary>
     public static NotSupportedException Refuse(string resource)
     {
@@ -65,8 +71,8 @@ internal static unsafe class Gpu
     }
 
     /// <summary>
-    /// Waits for <see cref="SystemMemory.ReleaseCode"/>, which runs in the background. It frees memory of native libraries, so no library may be unloaded while
-    /// it is running.
+    /// Waits for <see cref="SystemMemory.ReleaseCode"/>, which runs in the background. It frees memory of native
+    /// libraries, so no library may be unloaded while it is running.
     /// </summary>
     public static void EndWindow() => codeRelease.Wait();
 
@@ -87,12 +93,14 @@ internal static unsafe class Gpu
         }
         if (Clock.UnscaledTime < nextCheck) return;
         nextCheck = Clock.UnscaledTime + CheckInterval;
-        // By now, all objects of a new stage or view have been drawn. So all of their shaders are compiled, and the code of the compiler can be released.
+        // By now, all objects of a new stage or view have been drawn. So all of their shaders are compiled, and the
+        // code of the compiler can be released.
         if (hasLoaded) hasLoaded = !ReleaseCodeInBackground();
         if (Texture.ReleaseUndrawn()) Memory.Collect();
     }
 
-    /// <summary>Frees the memory of program code that was only needed for loading. Returns false if the last call was less than two seconds ago.</summary>
+    /// <summary>Frees the memory of program code that was only needed for loading.</summary>
+    /// <remarks>Returns false if the last call was less than two seconds ago.</remarks>
     private static bool ReleaseCodeInBackground()
     {
         if (Clock.UnscaledTime < nextCodeRelease) return false;
@@ -113,7 +121,8 @@ internal static unsafe class Gpu
         activeSlot = -1;
     }
 
-    /// <summary>Call this before creating or changing a texture. Activates slot 0, because this replaces the texture in the active slot.</summary>
+    /// <summary>Call this before creating or changing a texture.</summary>
+    /// <remarks>Activates slot 0, because this replaces the texture in the active slot.</remarks>
     public static void BeginLoading()
     {
         Activate(0);
@@ -132,8 +141,8 @@ internal static unsafe class Gpu
 
     /// <summary>Makes the driver begin to execute the draw calls that it has received so far.</summary>
     /// <remarks>
-    /// Without this call, a driver that renders in software would wait for all vertices of the frame before it begins to fill pixels. Such drivers only exist on
-    /// Linux.
+    /// Without this call, a driver that renders in software would wait for all vertices of the frame before it begins
+    /// to fill pixels. Such drivers only exist on Linux.
     /// </remarks>
     public static void Flush()
     {

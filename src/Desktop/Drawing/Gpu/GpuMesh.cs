@@ -2,7 +2,8 @@ using System.Runtime.InteropServices;
 
 namespace Desktop.Drawing;
 
-/// <summary>Transform and tint of one copy of a mesh. X, Y and Z are the rows of a matrix, which is multiplied with a point (x, y, z, 1).</summary>
+/// <summary>Transform and tint of one copy of a mesh.</summary>
+/// <remarks>X, Y and Z are the rows of a matrix, which is multiplied with a point (x, y, z, 1).</remarks>
 [StructLayout(LayoutKind.Sequential)]
 internal struct Instance
 {
@@ -17,7 +18,8 @@ internal struct Instance
     }
 }
 
-/// <summary>The copy of a <see cref="Mesh"/> in GPU memory. It is created when the mesh is first needed, and updated when the mesh has changed.</summary>
+/// <summary>The copy of a <see cref="Mesh"/> in GPU memory.</summary>
+/// <remarks>It is created when the mesh is first needed, and updated when the mesh has changed.</remarks>
 internal sealed unsafe class GpuMesh : IDisposable
 {
     private const uint FirstInstanceRow = 8;
@@ -35,7 +37,8 @@ internal sealed unsafe class GpuMesh : IDisposable
     {
         public uint Array, Vertices, Indices, Bones, Weights, Outline;
         public int VertexCapacity, IndexCapacity;
-        // If the mesh has several materials, the indices in the index buffer are grouped by material. This array contains the end of each group.
+        // If the mesh has several materials, the indices in the index buffer are grouped by material. This array
+        // contains the end of each group.
         public int[] Ends = [];
         public long Bytes => VertexCapacity * sizeof(Vertex) + IndexCapacity * sizeof(ushort);
     }
@@ -48,7 +51,8 @@ internal sealed unsafe class GpuMesh : IDisposable
     private int version = -1, triangleCount;
 
     /// <summary>
-    /// For each part of the mesh: the last <see cref="VisibleSet"/> that contained the part, and the material and the batch of the part in that set.
+    /// For each part of the mesh: the last <see cref="VisibleSet"/> that contained the part, and the material and the
+    /// batch of the part in that set.
     /// </summary>
     public (int View, Material? Material, int Batch)[] Gathered { get; private set; } = [];
 
@@ -256,7 +260,8 @@ internal sealed unsafe class GpuMesh : IDisposable
 }
 
 /// <summary>
-/// A GPU buffer with the transform and tint of each object to draw. Each change creates a new buffer, because the GPU may still be reading the previous one.
+/// A GPU buffer with the transform and tint of each object to draw. Each change creates a new buffer, because the GPU
+/// may still be reading the previous one.
 /// </summary>
 internal sealed unsafe class InstanceBuffer
 {

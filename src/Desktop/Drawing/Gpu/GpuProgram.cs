@@ -2,17 +2,22 @@ using System.Text;
 
 namespace Desktop.Drawing;
 
-/// <summary>A compiled shader. Remembers the property values of the last material, so that only different ones are sent to the GPU.</summary>
+/// <summary>
+/// A compiled shader. Remembers the property values of the last material, so that only different ones are sent to the
+/// GPU.
+/// </summary>
 internal sealed unsafe class GpuProgram : IDisposable
 {
     /// <summary>
-    /// The texture slot of "_MainTex". Lower slots contain the grain and shadow textures, and higher ones the other textures of the material.
+    /// The texture slot of "_MainTex". Lower slots contain the grain and shadow textures, and higher ones the other
+    /// textures of the material.
     /// </summary>
     public const int MainSlot = 4;
 
     private struct Property
     {
-        // FlagLocation: the uniform that says whether there is a texture. Slot: the texture slot, or -1 if the shader uses no such texture.
+        // FlagLocation: the uniform that says whether there is a texture. Slot: the texture slot, or -1 if the shader
+        // uses no such texture.
         public int Location, FlagLocation, TilingLocation, Slot;
         public Vector4 LastValue;
         public bool? LastFlag;
@@ -24,10 +29,13 @@ internal sealed unsafe class GpuProgram : IDisposable
 
     public uint Id { get; }
     /// <summary>
-    /// The <see cref="VisibleSet.Number"/> of the set for which the camera, the light and the shadows were last sent to this program.
+    /// The <see cref="VisibleSet.Number"/> of the set for which the camera, the light and the shadows were last sent to
+    /// this program.
     /// </summary>
     public int PreparedFor { get; set; }
-    /// <summary>The skeleton whose bones were last sent to the GPU, and the <see cref="Gpu.Frame"/> in which this happened.</summary>
+    /// <summary>
+    /// The skeleton whose bones were last sent to the GPU, and the <see cref="Gpu.Frame"/> in which this happened.
+    /// </summary>
     public (Rig? Rig, int Frame) Pose { get; set; }
 
     public GpuProgram(ProgramSource source)
@@ -110,8 +118,8 @@ internal sealed unsafe class GpuProgram : IDisposable
     }
 
     /// <summary>
-    /// Sends the properties of a material to the GPU. The property block can override some of them. <paramref name="ownTexture"/> is used if the material has
-    /// no main texture.
+    /// Sends the properties of a material to the GPU. The property block can override some of them.
+    /// <paramref name="ownTexture"/> is used if the material has no main texture.
     /// </summary>
     public void ApplyMaterial(Material material, PropertyBlock? block, Texture? ownTexture)
     {

@@ -3,7 +3,8 @@ using System.Threading;
 namespace Desktop.Drawing;
 
 /// <summary>
-/// Values for the performance counters: the GPU memory in use, and the number of uploads, shader changes and similar operations in the last frame.
+/// Values for the performance counters: the GPU memory in use, and the number of uploads, shader changes and similar
+/// operations in the last frame.
 /// </summary>
 internal static class GpuStats
 {
@@ -41,7 +42,8 @@ internal static class GpuStats
     public static void CountVertices(long bytes) => (vertexUploads, vertexBytes) = (vertexUploads + 1, vertexBytes + bytes);
     public static void CountIndices(long bytes) => (indexUploads, indexBytes) = (indexUploads + 1, indexBytes + bytes);
 
-    // The number of bytes is negative if a texture is released. This can also happen on other threads, so the total has to be changed atomically.
+    // The number of bytes is negative if a texture is released. This can also happen on other threads, so the total has
+    // to be changed atomically.
     public static void CountTexture(long bytes) => Interlocked.Add(ref textureBytes, bytes);
 
     public static void CountTarget(long bytes)

@@ -26,12 +26,14 @@ internal sealed unsafe class GpuTarget : IDisposable
         }
         else
         {
-            // Declares that there are no colours. Strict drivers, such as all those of macOS, would otherwise refuse the target as incomplete.
+            // Declares that there are no colours. Strict drivers, such as all those of macOS, would otherwise refuse
+            // the target as incomplete.
             Gl.DrawBuffer(0);
             Gl.ReadBuffer(0);
         }
         Gl.BindTexture(Gl.Texture2D, depth = Gl.NewTexture());
-        // A target without colours is a shadow map. It covers a depth of 80 m, for which 16 bits are precise to about a millimetre.
+        // A target without colours is a shadow map. It covers a depth of 80 m, for which 16 bits are precise to about a
+        // millimetre.
         Gl.TexImage2D(Gl.Texture2D, 0, hasColor ? Gl.Depth24 : Gl.Depth16, Width, Height, 0, Gl.DepthComponent, Gl.Int, null);
         GpuTexture.Filter(depth, repeats: false, hasMipmaps: false);
         Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Gl.Nearest);

@@ -2,7 +2,8 @@ using System.Threading;
 
 namespace Desktop.Drawing;
 
-/// <summary>The copy of a <see cref="Texture"/> in GPU memory. For a <see cref="RenderTexture"/>, the target to which cameras draw.</summary>
+/// <summary>The copy of a <see cref="Texture"/> in GPU memory.</summary>
+/// <remarks>For a <see cref="RenderTexture"/>, the target to which cameras draw.</remarks>
 internal sealed unsafe class GpuTexture : IDisposable
 {
     private static int count;
@@ -34,7 +35,9 @@ internal sealed unsafe class GpuTexture : IDisposable
     public static GpuTarget TargetOf(RenderTexture texture) => Of(texture).TargetFor(texture);
 
     /// <summary>Creates a texture, and leaves it bound to the active slot.</summary>
-    /// <param name="pixels">The pixels of the texture, followed by those of its mipmaps. If this is null, the contents are undefined.</param>
+    /// <param name="pixels">
+    /// The pixels of the texture, followed by those of its mipmaps. If this is null, the contents are undefined.
+    /// </param>
     public static uint Create(int width, int height, void* pixels, int levels = 1)
     {
         uint id = Gl.NewTexture();
@@ -58,7 +61,10 @@ internal sealed unsafe class GpuTexture : IDisposable
         Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Gl.Linear);
     }
 
-    /// <summary>Selects the fastest filter, which doesn't interpolate, for a texture that is read for almost every pixel on the screen.</summary>
+    /// <summary>
+    /// Selects the fastest filter, which doesn't interpolate, for a texture that is read for almost every pixel on the
+    /// screen.
+    /// </summary>
     public static void UseFastFilter(Texture pattern)
     {
         uint id = Get(pattern);
@@ -98,7 +104,8 @@ internal sealed unsafe class GpuTexture : IDisposable
     }
 
     /// <summary>
-    /// Returns the pixels followed by those of all mipmaps. The mipmaps are computed here, because drivers that render in software are slow at it.
+    /// Returns the pixels followed by those of all mipmaps. The mipmaps are computed here, because drivers that render
+    /// in software are slow at it.
     /// </summary>
     private static Span<Color32> WithMipmaps(Texture texture)
     {

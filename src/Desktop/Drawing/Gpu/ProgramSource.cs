@@ -8,7 +8,8 @@ internal sealed record ProgramSource(string VertexFile, string FragmentFile, par
     public static readonly ProgramSource Wool = new("toy", "toy", "SKINNED", "WOOL", "LAMPS") { Shader = Shader.Toy }, TexturedWool = new("toy", "toy", "SKINNED", "WOOL", "PAINTED", "LAMPS") { Shader = Shader.Toy };
     public static readonly ProgramSource Sharp = new("post", "post"), Blurred = new("post", "post", "SOFT"), FinelyBlurred = new("post", "post", "SOFT", "FINE");
 
-    /// <summary>The first lines of each shader. They name the version of the language, which depends on the version of OpenGL.</summary>
+    /// <summary>The first lines of each shader.</summary>
+    /// <remarks>They name the version of the language, which depends on the version of OpenGL.</remarks>
     public static string Header { get; set; } = HeaderForOpenGL33;
     internal const string HeaderForOpenGL33 = "#version 330\n", HeaderForOpenGL31 = "#version 140\n#extension GL_ARB_explicit_attrib_location : require\n";
 

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Moves a camera to the live <see cref="VirtualCamera"/>. When another virtual camera becomes live, blends between their views.</summary>
+/// <summary>Moves a camera to the live <see cref="VirtualCamera"/>.</summary>
+/// <remarks>When another virtual camera becomes live, blends between their views.</remarks>
 public sealed class CameraBrain : Component
 {
     private const float CoastTime = 0.5f;                   // seconds in which an interrupted blend comes to a stop
@@ -8,7 +9,8 @@ public sealed class CameraBrain : Component
     private static readonly List<CameraBrain> all = [];
 
     private VirtualCamera? outgoing;                        // the camera that the blend starts from; it keeps following its target
-    // shown: the current view. interruptedOffset: how much the start of the interrupted blend differed from the view of the outgoing camera.
+    // shown: the current view. interruptedOffset: how much the start of the interrupted blend differed from the view of
+    // the outgoing camera.
     private View shown, interruptedOffset;
     private float interruptedProgress, interruptedSpeed;    // of the blend that this one has interrupted, and by how much the progress was increasing per second
     private View lastLiveView;                              // the view of the live camera in the last frame, without the blend
@@ -35,7 +37,9 @@ public sealed class CameraBrain : Component
         all.Add(this);
     }
 
-    /// <summary>Forgets the current view, so that enabling this component again cuts to the live camera without a blend.</summary>
+    /// <summary>
+    /// Forgets the current view, so that enabling this component again cuts to the live camera without a blend.
+    /// </summary>
     protected internal override void OnDisabled()
     {
         all.Remove(this);
@@ -86,7 +90,8 @@ public sealed class CameraBrain : Component
         (interruptedOffset, interruptedProgress, interruptedSpeed) = (new(default, Quaternion.Identity, 0), 0, 0);
         if (ActiveBlend is { } interrupted)
         {
-            // The outgoing camera has already moved in this frame. Measured from its new view, the offset would undo this, and the picture would stand still for a frame.
+            // The outgoing camera has already moved in this frame. Measured from its new view, the offset would undo
+            // this, and the picture would stand still for a frame.
             var old = lastLiveView;
             interruptedOffset = new(blendStart.Position - old.Position, Quaternion.Normalize(blendStart.Rotation * Quaternion.Conjugate(old.Rotation)), blendStart.FieldOfView - old.FieldOfView);
             (interruptedProgress, interruptedSpeed) = (interrupted.Progress, interrupted.Speed);
@@ -96,13 +101,14 @@ public sealed class CameraBrain : Component
     }
 
     /// <summary>
-    /// Returns the view from which the blend starts. It keeps moving with the outgoing camera. If the blend has interrupted another one, that one coasts to a stop,
-    /// so that the picture does not stop abruptly.
+    /// Returns the view from which the blend starts. It keeps moving with the outgoing camera. If the blend has
+    /// interrupted another one, that one coasts to a stop, so that the picture does not stop abruptly.
     /// </summary>
     private View GetBlendStart()
     {
         if (IsMissing(outgoing)) return blendStart;
-        // A disabled camera no longer moves by itself. Without this step, the picture would stop abruptly at the start of the blend.
+        // A disabled camera no longer moves by itself. Without this step, the picture would stop abruptly at the start
+        // of the blend.
         if (!outgoing.IsActiveAndEnabled) outgoing.Step();
         var now = ViewOf(outgoing);
         float time = ActiveBlend!.Elapsed, rest = Math.Max(0, 1 - time / CoastTime), left = 1 - interruptedProgress - interruptedSpeed * time * rest * rest;

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>A possible view of the scene. The <see cref="CameraBrain"/> shows the enabled virtual camera with the highest priority.</summary>
+/// <summary>A possible view of the scene.</summary>
+/// <remarks>The <see cref="CameraBrain"/> shows the enabled virtual camera with the highest priority.</remarks>
 public sealed class VirtualCamera : Component
 {
     private static readonly List<VirtualCamera> all = [];
@@ -17,7 +18,8 @@ public sealed class VirtualCamera : Component
     /// <summary>If several enabled cameras have the same priority, the one that was enabled last is shown.</summary>
     [Authored] public int Priority { get; set; }
 
-    /// <summary>The target to keep in the frame, as defined by <see cref="Framing"/>. Null leaves the camera where it is.</summary>
+    /// <summary>The target to keep in the frame, as defined by <see cref="Framing"/>.</summary>
+    /// <remarks>Null leaves the camera where it is.</remarks>
     [Authored] public Transform? Follow { get; set; }
 
     /// <summary>The target to look at. Null leaves the rotation as it is.</summary>
@@ -62,7 +64,8 @@ public sealed class VirtualCamera : Component
     {
         if (Clock.Delta > 1) mustCut = true;                // after more than a second without a frame, jumps to the goal instead of moving there
         var rotation = Transform.Rotation;
-        // Remember the rotation if it was set by other code and not by LookAt. The offset from the target is relative to this rotation.
+        // Remember the rotation if it was set by other code and not by LookAt. The offset from the target is relative
+        // to this rotation.
         if (!wasLookingAt || rotation != lookAtRotation) ownRotation = rotation;
         wasLookingAt = false;
 
@@ -92,7 +95,8 @@ public sealed class Framing
     /// <summary>Factor for the offset: below 1 the camera is nearer to the target.</summary>
     public float OffsetScale { get; set; } = 1;
 
-    /// <summary>Moves the view away from the target, for example to show what is beside it. In metres, in world space.</summary>
+    /// <summary>Moves the view away from the target, for example to show what is beside it.</summary>
+    /// <remarks>In metres, in world space.</remarks>
     public Vector3 Shift { get; set; }
 
     /// <summary>Seconds until the camera has caught up with 99 % of a movement, along each axis of its view.</summary>
@@ -101,8 +105,8 @@ public sealed class Framing
     [Authored] public float DampingZ { get; set; } = 1;
 
     /// <summary>
-    /// Returns the next position of the camera. The frame rate has no influence on its path, provided that the goal moves at a constant speed within each
-    /// frame.
+    /// Returns the next position of the camera. The frame rate has no influence on its path, provided that the goal
+    /// moves at a constant speed within each frame.
     /// </summary>
     internal Vector3 Approach(Vector3 from, Vector3 lastGoal, Vector3 goal, Quaternion view, float delta)
     {
@@ -116,7 +120,8 @@ public sealed class Framing
             if (damping <= 1e-3f) offset[axis] = 0;
             else
             {
-                // e^-4.6 is 0.01: after the damping time, 1 % of the offset is left. "lag" is the offset at which the camera is as fast as its goal.
+                // e^-4.6 is 0.01: after the damping time, 1 % of the offset is left. "lag" is the offset at which the
+                // camera is as fast as its goal.
                 float rate = 4.6f / damping, lag = -speed[axis] / rate;
                 offset[axis] = lag + (offset[axis] - lag) * MathF.Exp(-rate * delta);
             }
@@ -137,7 +142,8 @@ public sealed class Confiner : Component
             case null: return position;
             case BoxCollider box:
             {
-                // Clamps the position along the box's own axes, but measures in world units, since the box may be scaled.
+                // Clamps the position along the box's own axes, but measures in world units, since the box may be
+                // scaled.
                 var center = box.Transform.ToWorld(box.Center);
                 var half = Vector3.Abs(box.Size * box.Transform.WorldScale) / 2;
                 return center + box.Transform.DirectionToWorld(Vector3.Clamp(box.Transform.DirectionToLocal(position - center), -half, half));

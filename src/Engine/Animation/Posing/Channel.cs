@@ -9,7 +9,9 @@ internal enum ChannelKind
     Switch
 }
 
-/// <summary>One value that clips animate, such as the position of a bone, the colour of an image or a number of a component.</summary>
+/// <summary>
+/// One value that clips animate, such as the position of a bone, the colour of an image or a number of a component.
+/// </summary>
 internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelKind.Plain)
 {
     public readonly ChannelKind Kind = kind;
@@ -36,7 +38,8 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
         return null;
     }
 
-    /// <summary>Finds an object by its path in a clip. Paths begin at the root of the model, which may be some levels below the animated object.</summary>
+    /// <summary>Finds an object by its path in a clip.</summary>
+    /// <remarks>Paths begin at the root of the model, which may be some levels below the animated object.</remarks>
     internal static Transform? Find(Transform root, string path)
     {
         if (path.Length == 0) return root;
@@ -58,7 +61,8 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
             get => target.LocalRotation.AsVector4();
             set
             {
-                // Skips unchanged rotations: most clips leave many bones as they are, and setting a rotation also updates all children.
+                // Skips unchanged rotations: most clips leave many bones as they are, and setting a rotation also
+                // updates all children.
                 if (target.LocalRotation.AsVector4() != value) target.LocalRotation = value.AsQuaternion();
             }
         }
@@ -99,7 +103,10 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
         public override Vector4 Value { get => access.Get(component); set => access.Set(component, value); }
     }
 
-    /// <summary>Switches between sprites. Each clip has its own list of sprites, so this class joins them into one list, with new indices.</summary>
+    /// <summary>
+    /// Switches between sprites. Each clip has its own list of sprites, so this class joins them into one list, with
+    /// new indices.
+    /// </summary>
     internal sealed class SpriteChannel(SceneObject target) : Channel(target, ChannelKind.Switch)
     {
         private readonly SpriteRenderer? renderer = target.Get<SpriteRenderer>();
@@ -117,7 +124,8 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
             }
         }
 
-        /// <summary>Adds the sprites of a track to the list of this channel. Returns a copy of the track whose values are indices in this list.</summary>
+        /// <summary>Adds the sprites of a track to the list of this channel.</summary>
+        /// <remarks>Returns a copy of the track whose values are indices in this list.</remarks>
         public ClipTrack AddSprites(ClipTrack track)
         {
             int first = sprites.Count;

@@ -2,7 +2,8 @@ using System.Globalization;
 
 namespace Engine;
 
-/// <summary>A controller whose names have been resolved to clips, states and parameter indices. Shared by all animators that use the controller.</summary>
+/// <summary>A controller whose names have been resolved to clips, states and parameter indices.</summary>
+/// <remarks>Shared by all animators that use the controller.</remarks>
 internal sealed class ControllerPlan
 {
     private const float PlayByNameFade = 0.1f;              // seconds
@@ -13,7 +14,8 @@ internal sealed class ControllerPlan
 
     public Clip[] Clips { get; }
     /// <summary>
-    /// Clips that come from the model file of the controller. If the animated object has a clip with the same name, its own clip is played instead.
+    /// Clips that come from the model file of the controller. If the animated object has a clip with the same name, its
+    /// own clip is played instead.
     /// </summary>
     public HashSet<Clip> OfModel { get; } = [];
     public Parameter[] Parameters { get; }
@@ -50,7 +52,10 @@ internal sealed class ControllerPlan
     /// <summary>Returns the index of a parameter, or -1 if there is none with this hash.</summary>
     public int Find(int hash) => parameterIndices.GetValueOrDefault(hash, -1);
 
-    /// <summary>Returns true only for the first request for a missing parameter, so that a message about it is logged once and not in every frame.</summary>
+    /// <summary>
+    /// Returns true only for the first request for a missing parameter, so that a message about it is logged once and
+    /// not in every frame.
+    /// </summary>
     public bool IsFirstRequestForMissing(int hash) => !parameterIndices.ContainsKey(hash) && reportedHashes.Add(hash);
 
     public int Find(string name, string referrer)
@@ -70,7 +75,8 @@ internal sealed class ControllerPlan
 
     public void Report(string problem) => Log.Error($"Controller \"{controller.Name}\": {problem}");
 
-    /// <summary>Adds the events that this controller defines to a copy of a clip. The clip itself is shared with other controllers.</summary>
+    /// <summary>Adds the events that this controller defines to a copy of a clip.</summary>
+    /// <remarks>The clip itself is shared with other controllers.</remarks>
     private Clip WithEvents(Clip clip)
     {
         var events = controller.Events.GetValueOrDefault(clip.Name);
@@ -147,7 +153,9 @@ internal sealed class AnimatorState
     public int Index { get; }
     public string Name { get; }
     public string Group { get; }
-    /// <summary>The name of the state as written in the controller's file: with its group in front, if it has one.</summary>
+    /// <summary>
+    /// The name of the state as written in the controller's file: with its group in front, if it has one.
+    /// </summary>
     public string PathInLayer { get; }
     public string Path { get; }
     public int NameHash { get; }
@@ -192,7 +200,8 @@ internal sealed class AnimatorState
 
 internal sealed class PlannedTransition
 {
-    // Test: '>', '<' and '=' compare the parameter with Value; 't' requires a true or set parameter, and '!' a false one.
+    // Test: '>', '<' and '=' compare the parameter with Value; 't' requires a true or set parameter, and '!' a false
+    // one.
     private readonly record struct Condition(int Parameter, char Test, float Value, bool IsTrigger);
 
     private readonly string from;

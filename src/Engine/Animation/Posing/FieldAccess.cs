@@ -24,7 +24,8 @@ internal sealed class FieldAccess
     public required bool IsSwitch { get; init; }
 
     /// <summary>
-    /// Finds a field or property that is marked as [Authored], or a property with a public setter. Returns null if its type cannot be animated.
+    /// Finds a field or property that is marked as [Authored], or a property with a public setter. Returns null if its
+    /// type cannot be animated.
     /// </summary>
     public static FieldAccess? Of(Type type, string name) => cache.GetOrAdd((type, name), static key =>
     {

@@ -12,7 +12,8 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
     private bool[]? mask;
     private StateBehaviour[][]? behaviours;
 
-    /// <summary>A state requested by <see cref="Animator.Play(string, int, float)"/> or a similar method. It starts at the next evaluation.</summary>
+    /// <summary>A state requested by <see cref="Animator.Play(string, int, float)"/> or a similar method.</summary>
+    /// <remarks>It starts at the next evaluation.</remarks>
     /// <param name="At">Where the clip starts: 0 is its beginning, 1 its end.</param>
     /// <param name="Over">Seconds of the transition from the current state.</param>
     public readonly record struct Request(AnimatorState State, float At, float Over);
@@ -157,7 +158,8 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         var events = index == 0 || Weight > 0 ? due : null;
         if (IsInTransition)
         {
-            // Events of the old state must not be raised after the end of the transition, so the state advances only until then.
+            // Events of the old state must not be raised after the end of the transition, so the state advances only
+            // until then.
             current.Advance(Math.Min(delta, transitionLength - transitionTime), events);
             next.Advance(delta, events);
             transitionTime += delta;
@@ -203,14 +205,17 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         next.AddTo(Mix, pose, fraction);
     }
 
-    /// <summary>Returns for each animated property whether the layer may change it, or null if the layer may change all of them.</summary>
+    /// <summary>
+    /// Returns for each animated property whether the layer may change it, or null if the layer may change all of them.
+    /// </summary>
     public bool[]? Mask(Pose pose)
     {
         if (plan.Source.Mask.Length == 0) return null;
         return mask is null || mask.Length != pose.Count ? mask = pose.Mask(plan.Source.Mask) : mask;
     }
 
-    /// <summary>For an additive layer, returns the first frame of its clips. The layer only adds what differs from that frame. Null for other layers.</summary>
+    /// <summary>For an additive layer, returns the first frame of its clips.</summary>
+    /// <remarks>The layer only adds what differs from that frame. Null for other layers.</remarks>
     public Mix? GetAdditiveReference(Pose pose)
     {
         if (!plan.Source.IsAdditive) return null;

@@ -28,7 +28,8 @@ internal sealed class PlayedState(Animator animator)
     public bool IsEntered { get; set; }
     /// <summary>True if the state was entered in this evaluation.</summary>
     public bool IsNew { get; set; }
-    /// <summary>True if code has just started the state at a certain position in its clip. The next evaluation then shows exactly this position.</summary>
+    /// <summary>True if code has just started the state at a certain position in its clip.</summary>
+    /// <remarks>The next evaluation then shows exactly this position.</remarks>
     public bool IsHeld { get; set; }
 
     public StateInfo Info
@@ -40,7 +41,8 @@ internal sealed class PlayedState(Animator animator)
         }
     }
 
-    /// <summary>True if the clip has ended, so that the pose no longer changes. Always false for a blend of several clips.</summary>
+    /// <summary>True if the clip has ended, so that the pose no longer changes.</summary>
+    /// <remarks>Always false for a blend of several clips.</remarks>
     public bool IsAtEnd => !loops && clips.Length <= 1 && previousTime >= 1 && Time >= 1 && clipsVersion == animator.ClipsVersion;
 
     public void Begin(AnimatorState? state, float at, bool isEntered)
@@ -56,8 +58,8 @@ internal sealed class PlayedState(Animator animator)
     }
 
     /// <summary>
-    /// Returns whether playback has reached this fraction of the clip. For a looping clip, this is true once per loop: only in the frame in which the fraction
-    /// is reached.
+    /// Returns whether playback has reached this fraction of the clip. For a looping clip, this is true once per loop:
+    /// only in the frame in which the fraction is reached.
     /// </summary>
     public bool HasPassed(float fraction)
     {
@@ -78,7 +80,8 @@ internal sealed class PlayedState(Animator animator)
         }
         if (clips.Length == 0)
         {
-            // A state without a clip ends immediately. Otherwise a transition that waits for its end would never be taken.
+            // A state without a clip ends immediately. Otherwise a transition that waits for its end would never be
+            // taken.
             previousTime = Time;
             Time = Math.Max(1, Time + delta);
             return;
@@ -138,7 +141,9 @@ internal sealed class PlayedState(Animator animator)
         }
     }
 
-    /// <summary>Plays the clip with the closest speed alone, because a mix of walk and gallop would look like neither.</summary>
+    /// <summary>
+    /// Plays the clip with the closest speed alone, because a mix of walk and gallop would look like neither.
+    /// </summary>
     private void ChooseGait(AnimatorState.Motion[] motions, float speed)
     {
         int best = -1;
@@ -151,7 +156,8 @@ internal sealed class PlayedState(Animator animator)
             if (difference >= smallest) continue;
             (best, smallest) = (i, difference);
         }
-        // If the object is much slower than its slowest gait, mix this gait with the idle clip. This makes the steps smaller.
+        // If the object is much slower than its slowest gait, mix this gait with the idle clip. This makes the steps
+        // smaller.
         float weight = best > 0 && motions[best - 1].GaitSpeed <= 0 ? Math.Min(1, speed / motions[best].GaitSpeed / MinStepScale) : 1;
         targetWeights[best] = weight;
         if (weight < 1) targetWeights[best - 1] = 1 - weight;
@@ -172,7 +178,8 @@ internal sealed class PlayedState(Animator animator)
         }
         if (gaitWeight < 0.01f) return 1 / Seconds(main);
         defaultRate /= gaitWeight;
-        // A character that walks on the spot, such as on a wheel, makes its steps at normal speed. The limits prevent absurdly fast or slow steps after a push.
+        // A character that walks on the spot, such as on a wheel, makes its steps at normal speed. The limits prevent
+        // absurdly fast or slow steps after a push.
         return groundSpeed < StandingSpeed ? defaultRate : Math.Clamp(groundSpeed / stride, defaultRate * 0.4f, defaultRate * 2.5f);
 
         float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);
@@ -186,7 +193,10 @@ internal sealed class PlayedState(Animator animator)
 
     // ---- Pose ----
 
-    /// <summary>Gets the clips of the current state from the animator, if the state or the animator's clips have changed since the last call.</summary>
+    /// <summary>
+    /// Gets the clips of the current state from the animator, if the state or the animator's clips have changed since
+    /// the last call.
+    /// </summary>
     private void Bind()
     {
         if (State is null || ReferenceEquals(State, clipsOf) && clipsVersion == animator.ClipsVersion) return;

@@ -1,7 +1,12 @@
 namespace Engine;
 
-/// <summary>All values that clips change on one animated object. They are blended layer by layer, and the result is written once.</summary>
-/// <remarks>A value that is no longer animated by any clip is reset to its initial value once, and is not written after that.</remarks>
+/// <summary>
+/// All values that clips change on one animated object. They are blended layer by layer, and the result is written
+/// once.
+/// </summary>
+/// <remarks>
+/// A value that is no longer animated by any clip is reset to its initial value once, and is not written after that.
+/// </remarks>
 internal sealed class Pose(Transform root)
 {
     private readonly Dictionary<(string Path, string Property), int> channelIndices = [];
@@ -13,8 +18,8 @@ internal sealed class Pose(Transform root)
     public int Count => channels.Count;
 
     /// <summary>
-    /// Lets the next call of <see cref="Bind"/> search for all animated objects that were missing so far or have been destroyed. Necessary after the body of
-    /// the character was replaced.
+    /// Lets the next call of <see cref="Bind"/> search for all animated objects that were missing so far or have been
+    /// destroyed. Necessary after the body of the character was replaced.
     /// </summary>
     public void Refresh()
     {
@@ -22,7 +27,9 @@ internal sealed class Pose(Transform root)
             if (channels[index] is null or { IsGone: true }) channelIndices.Remove(key);
     }
 
-    /// <param name="tracks">Tracks to play instead of the clip's own. The length and the events are still those of the clip.</param>
+    /// <param name="tracks">
+    /// Tracks to play instead of the clip's own. The length and the events are still those of the clip.
+    /// </param>
     public BoundClip Bind(Clip clip, ClipTrack[]? tracks = null)
     {
         tracks ??= clip.Tracks;
@@ -67,7 +74,9 @@ internal sealed class Pose(Transform root)
 
     /// <summary>Applies the mix of a layer on top of the result of the previous layers.</summary>
     /// <param name="mask">True for each channel that the layer may change. Null for all channels.</param>
-    /// <param name="additiveTo">The reference pose of an additive layer: the layer only adds what differs from this pose. Null for other layers.</param>
+    /// <param name="additiveTo">
+    /// The reference pose of an additive layer: the layer only adds what differs from this pose. Null for other layers.
+    /// </param>
     public void Apply(Mix layer, float weight, bool[]? mask = null, Mix? additiveTo = null)
     {
         if (weight <= 0) return;
@@ -100,7 +109,10 @@ internal sealed class Pose(Transform root)
         }
     }
 
-    /// <summary>Returns for each animated property whether its object is at one of the paths, or is a descendant of an object at one of them.</summary>
+    /// <summary>
+    /// Returns for each animated property whether its object is at one of the paths, or is a descendant of an object at
+    /// one of them.
+    /// </summary>
     public bool[] Mask(string[] paths)
     {
         var mask = new bool[channels.Count];
@@ -113,7 +125,10 @@ internal sealed class Pose(Transform root)
         kind == ChannelKind.Rotation ? Quaternion.Slerp(a.AsQuaternion(), b.AsQuaternion(), fraction).AsVector4() : a + (b - a) * fraction;
 }
 
-/// <summary>An animation clip. Each of its tracks animates one property, whose index in the pose is in <paramref name="ChannelIndices"/>.</summary>
+/// <summary>
+/// An animation clip. Each of its tracks animates one property, whose index in the pose is in
+/// <paramref name="ChannelIndices"/>.
+/// </summary>
 internal sealed record BoundClip(Clip Clip, ClipTrack[] Tracks, int[] ChannelIndices)
 {
     public float Length { get; } = Clip.Length;

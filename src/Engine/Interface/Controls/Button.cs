@@ -3,7 +3,8 @@ namespace Engine;
 /// <summary>Calls its listeners when it is clicked, or when Enter is pressed while it is selected.</summary>
 public class Button : Selectable, IPointerClickHandler, ISubmitHandler
 {
-    /// <summary>Called on each click. To suspend all listeners for a while, replace the list and restore it later.</summary>
+    /// <summary>Called on each click.</summary>
+    /// <remarks>To suspend all listeners for a while, replace the list and restore it later.</remarks>
     [Authored] public virtual Listeners Click { get; set; } = new();
 
     public virtual void OnPointerClick(PointerEvent e)

@@ -27,8 +27,14 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         }
     } = [];
 
-    /// <summary>When the dropdown is opened, a copy of this template is shown as the list of options. The template itself is never visible.</summary>
-    /// <remarks>The first toggle in the template is copied for each option. The first text in this toggle shows the text of the option.</remarks>
+    /// <summary>
+    /// When the dropdown is opened, a copy of this template is shown as the list of options. The template itself is
+    /// never visible.
+    /// </summary>
+    /// <remarks>
+    /// The first toggle in the template is copied for each option. The first text in this toggle shows the text of the
+    /// option.
+    /// </remarks>
     [Authored] public virtual LayoutRect? Template { get; set; }
     [Authored] public virtual Text? CaptionText { get; set; }
     [Authored] public virtual Image? CaptionPicture { get; set; }
@@ -51,7 +57,8 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         if (notify && IsInScene) Changed.Invoke(value);
     }
 
-    /// <summary>Updates the text of the closed dropdown. Call this after changing one of the entries in <see cref="Options"/>.</summary>
+    /// <summary>Updates the text of the closed dropdown.</summary>
+    /// <remarks>Call this after changing one of the entries in <see cref="Options"/>.</remarks>
     public virtual void RefreshShownValue()
     {
         var option = value >= 0 && value < Options.Count ? Options[value] : null;
@@ -97,7 +104,8 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         list.SetActive(true);
         Fill(copy);
 
-        // Show the list in front of everything else. An invisible button behind it receives all other clicks and closes the list.
+        // Show the list in front of everything else. An invisible button behind it receives all other clicks and closes
+        // the list.
         clickBlocker = CreateClickBlocker(canvas);
         copy.Set(copy.Pivot, copy.Pivot, Vector2.Zero, copy.Size);          // fixes the size, which would otherwise change with the new parent
         copy.Position = Template.Position;

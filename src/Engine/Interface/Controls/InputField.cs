@@ -58,7 +58,9 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         else BeginEditing();
     }
 
-    /// <summary>While the player is typing, the left and right arrow keys move the caret, and don't select another control.</summary>
+    /// <summary>
+    /// While the player is typing, the left and right arrow keys move the caret, and don't select another control.
+    /// </summary>
     public override void OnMove(MoveEvent e)
     {
         if (!isEditing || e.Direction is MoveDirection.Up or MoveDirection.Down) base.OnMove(e);
@@ -144,7 +146,8 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         MoveCaret(from);
     }
 
-    /// <summary>Returns the caret position before the current one. Several characters that are displayed as a single one are skipped together.</summary>
+    /// <summary>Returns the caret position before the current one.</summary>
+    /// <remarks>Several characters that are displayed as a single one are skipped together.</remarks>
     private int PreviousCaretPosition()
     {
         int position = 0;

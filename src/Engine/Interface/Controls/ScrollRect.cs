@@ -1,10 +1,17 @@
 namespace Engine;
 
-/// <summary>What happens when content is moved beyond its end: it stays there, springs back, or is stopped at the end.</summary>
+/// <summary>
+/// What happens when content is moved beyond its end: it stays there, springs back, or is stopped at the end.
+/// </summary>
 public enum ScrollMovement { Unrestricted, Elastic, Clamped }
 
-/// <summary>Shows a part of its content, which can be larger than the visible area. The content can be dragged or moved with the mouse wheel.</summary>
-/// <remarks>Normalized positions range from 0 at the left or lower end of the content to 1 at the right or upper end.</remarks>
+/// <summary>
+/// Shows a part of its content, which can be larger than the visible area. The content can be dragged or moved with the
+/// mouse wheel.
+/// </summary>
+/// <remarks>
+/// Normalized positions range from 0 at the left or lower end of the content to 1 at the right or upper end.
+/// </remarks>
 public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IScrollHandler
 {
     private const float MinSpeed = 1;                          // units per second; content that is slower stops
@@ -22,7 +29,9 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     [Authored] public virtual bool Horizontal { get; set; } = true;
     [Authored] public virtual bool Vertical { get; set; } = true;
     [Authored] public virtual ScrollMovement Movement { get; set; } = ScrollMovement.Elastic;
-    /// <summary>Approximate time that elastic content takes to spring back after it was dragged too far, in seconds.</summary>
+    /// <summary>
+    /// Approximate time that elastic content takes to spring back after it was dragged too far, in seconds.
+    /// </summary>
     [Authored] public virtual float Elasticity { get; set; } = 0.1f;
     /// <summary>True if the content keeps moving after a drag.</summary>
     [Authored] public virtual bool Inertia { get; set; } = true;
@@ -84,7 +93,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     }
 
     /// <summary>
-    /// Moves the content immediately along one axis (0 is x), and ends any motion along this axis. Content that fits into the viewport stays where it is.
+    /// Moves the content immediately along one axis (0 is x), and ends any motion along this axis. Content that fits
+    /// into the viewport stays where it is.
     /// </summary>
     public virtual void SetNormalizedPosition(float value, int axis)
     {
@@ -98,7 +108,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         var before = Content.AnchoredPosition;
         MoveContent(axis == 0 ? new Vector2(step, 0) : new Vector2(0, step));
         velocity[axis] = 0;
-        // If the player is dragging the content at the moment, continue from the new position, and don't count this jump as speed.
+        // If the player is dragging the content at the moment, continue from the new position, and don't count this
+        // jump as speed.
         var jump = Content.AnchoredPosition - before;
         dragStartContentPosition += jump;
         lastContentPosition += jump;
@@ -107,7 +118,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     private void MoveContent(Vector2 step)
     {
         if (step == Vector2.Zero) return;
-        // Convert the step from the units of the viewport to those of the content's parent, which may have another scale.
+        // Convert the step from the units of the viewport to those of the content's parent, which may have another
+        // scale.
         var content = Content!;
         if (content.ParentRect is { } parent && parent != View)
         {
@@ -130,7 +142,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 
     public virtual void OnBeginDrag(PointerEvent e)
     {
-        // Begin where the pointer was in the last frame. If frames are slow, a quick swipe may be half over by now, and all of it should count.
+        // Begin where the pointer was in the last frame. If frames are slow, a quick swipe may be half over by now, and
+        // all of it should count.
         if (!IsActiveAndEnabled || IsMissing(Content) || IsDragged || !LayoutRect.ScreenToLocal(View, e.Position - e.Delta, e.PressCamera, out dragStartPointer)) return;
         dragStartContentPosition = Content!.AnchoredPosition;
         draggingPointer = e.PointerId;
@@ -167,13 +180,16 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         velocity = Vector2.Zero;
     }
 
-    /// <summary>Returns how far elastic content moves beyond its end in a drag: less and less, and never farther than the size of the view.</summary>
+    /// <summary>
+    /// Returns how far elastic content moves beyond its end in a drag: less and less, and never farther than the size
+    /// of the view.
+    /// </summary>
     private static float RubberBand(float over, float viewSize) =>
         viewSize <= 0 ? 0 : (1 - 1 / (Math.Abs(over) * 0.55f / viewSize + 1)) * viewSize * Math.Sign(over);
 
     /// <summary>
-    /// Returns how far the content has to be moved back after a movement by <paramref name="step"/>, so that no gap remains between its end and the edge of the
-    /// view. Zero if there is no such gap.
+    /// Returns how far the content has to be moved back after a movement by <paramref name="step"/>, so that no gap
+    /// remains between its end and the edge of the view. Zero if there is no such gap.
     /// </summary>
     private Vector2 Overshoot(Vector2 step)
     {

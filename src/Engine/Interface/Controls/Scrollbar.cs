@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Shows which part of long content is visible, and scrolls it. The value ranges from 0 to 1, along the direction of the scrollbar.</summary>
+/// <summary>Shows which part of long content is visible, and scrolls it.</summary>
+/// <remarks>The value ranges from 0 to 1, along the direction of the scrollbar.</remarks>
 public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
     private float value, size = 0.2f;
@@ -24,7 +25,8 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
         }
     }
 
-    /// <summary>The fraction of the content that is visible, from 0.05 to 1. The handle takes up the same fraction of the track.</summary>
+    /// <summary>The fraction of the content that is visible, from 0.05 to 1.</summary>
+    /// <remarks>The handle takes up the same fraction of the track.</remarks>
     [Authored]
     public virtual float Size
     {

@@ -47,7 +47,10 @@ public record struct SpriteStates
     };
 }
 
-/// <summary>Base class of controls that can be pressed and selected. Tracks the state of the control and shows it on the target graphic.</summary>
+/// <summary>
+/// Base class of controls that can be pressed and selected. Tracks the state of the control and shows it on the target
+/// graphic.
+/// </summary>
 /// <remarks>Derived controls call the base methods first, and then add their own behaviour.</remarks>
 public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, ISelectHandler, IDeselectHandler,
     IMoveHandler, IGroupMember
@@ -117,7 +120,10 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         : IsPointerInside ? SelectionState.Highlighted
         : SelectionState.Normal;
 
-    /// <summary>Raised after the control has changed its look to show a state, so that other components can change their look, too.</summary>
+    /// <summary>
+    /// Raised after the control has changed its look to show a state, so that other components can change their look,
+    /// too.
+    /// </summary>
     public event Action<SelectionState>? StateShown;
 
     protected void Show(bool instant = false)
@@ -131,7 +137,8 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         Guard.Raise(StateShown, state);
     }
 
-    /// <summary>Shows a state on the target graphic. Derived controls can override this method to change other things as well.</summary>
+    /// <summary>Shows a state on the target graphic.</summary>
+    /// <remarks>Derived controls can override this method to change other things as well.</remarks>
     protected virtual void DoState(SelectionState state, bool instant)
     {
         if (IsMissing(TargetGraphic)) return;

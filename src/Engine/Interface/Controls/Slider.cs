@@ -8,8 +8,8 @@ internal static class SlideDirections
     public static bool IsReversed(this SlideDirection direction) => direction is SlideDirection.RightToLeft or SlideDirection.TopToBottom;
 
     /// <summary>
-    /// Anchors the handle or the fill of a slider to a part of its parent along one axis. The part is given by its start and its end, as fractions of the
-    /// parent's size.
+    /// Anchors the handle or the fill of a slider to a part of its parent along one axis. The part is given by its
+    /// start and its end, as fractions of the parent's size.
     /// </summary>
     public static void Span(this LayoutRect rect, int axis, float from, float to)
     {
@@ -20,7 +20,10 @@ internal static class SlideDirections
 }
 
 /// <summary>A handle on a track, which is dragged to set a number.</summary>
-/// <remarks>The value sets the anchors of the handle and of the fill, so both stay in the right place when their parents are resized.</remarks>
+/// <remarks>
+/// The value sets the anchors of the handle and of the fill, so both stay in the right place when their parents are
+/// resized.
+/// </remarks>
 public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
     private float value;
@@ -115,7 +118,8 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
         NormalizedValue = Math.Clamp(IsReversed ? 1 - position : position, 0, 1);
     }
 
-    /// <summary>The two arrow keys that point along the track change the value. The other two select the next control.</summary>
+    /// <summary>The two arrow keys that point along the track change the value.</summary>
+    /// <remarks>The other two select the next control.</remarks>
     public override void OnMove(MoveEvent e)
     {
         bool isAlong = e.Direction != MoveDirection.None && (e.Direction is MoveDirection.Left or MoveDirection.Right) == (Axis == 0);

@@ -42,7 +42,8 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
     }
 
     /// <summary>
-    /// Shows the mark of the toggle, such as a tick, while the toggle is on, and hides it while it is off. The mark fades, unless the change is instant.
+    /// Shows the mark of the toggle, such as a tick, while the toggle is on, and hides it while it is off. The mark
+    /// fades, unless the change is instant.
     /// </summary>
     protected virtual void ShowValue(bool instant)
     {
@@ -76,8 +77,8 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
 }
 
 /// <summary>
-/// Allows only one of its toggles to be on at a time. If <see cref="AllowAllOff"/> is false, the toggle that is on can only be switched off by switching on
-/// another one.
+/// Allows only one of its toggles to be on at a time. If <see cref="AllowAllOff"/> is false, the toggle that is on can
+/// only be switched off by switching on another one.
 /// </summary>
 public class ToggleGroup : Component
 {
@@ -89,9 +90,13 @@ public class ToggleGroup : Component
     public bool AnyOn => toggles.Exists(static toggle => toggle.Value);
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
-    /// <summary>The toggle that was switched on last. If another toggle is enabled while this one is on, the other one is switched off.</summary>
+    /// <summary>
+    /// The toggle that was switched on last. If another toggle is enabled while this one is on, the other one is
+    /// switched off.
+    /// </summary>
     /// <remarks>
-    /// Code may switch on a toggle before all toggles of the group are enabled. Then a toggle that is on in the content file must not replace it.
+    /// Code may switch on a toggle before all toggles of the group are enabled. Then a toggle that is on in the content
+    /// file must not replace it.
     /// </remarks>
     internal Toggle? Chosen { private get; set; }
 

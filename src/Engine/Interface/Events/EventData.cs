@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>The data that an event passes to its handlers. Events that have more data, such as those of a pointer, use a derived class.</summary>
+/// <summary>The data that an event passes to its handlers.</summary>
+/// <remarks>Events that have more data, such as those of a pointer, use a derived class.</remarks>
 public class EventData(EventSystem? system = null)
 {
     public EventSystem? System { get; } = system;
@@ -26,7 +27,9 @@ public static class MoveDirections
     };
 }
 
-/// <summary>The data of a move event, which is sent when an arrow key is pressed, and repeatedly while the key is held.</summary>
+/// <summary>
+/// The data of a move event, which is sent when an arrow key is pressed, and repeatedly while the key is held.
+/// </summary>
 public sealed class MoveEvent(EventSystem? system = null) : EventData(system)
 {
     public MoveDirection Direction { get; set; } = MoveDirection.None;
@@ -34,10 +37,15 @@ public sealed class MoveEvent(EventSystem? system = null) : EventData(system)
 
 public enum PointerButton { Left, Right, Middle }
 
-/// <summary>An object that was hit by a raycast from a pointer. If nothing was hit, <see cref="IsValid"/> is false.</summary>
-/// <param name="Distance">The distance from the camera. For an overlay canvas, this is the z coordinate of the canvas.</param>
+/// <summary>An object that was hit by a raycast from a pointer.</summary>
+/// <remarks>If nothing was hit, <see cref="IsValid"/> is false.</remarks>
+/// <param name="Distance">
+/// The distance from the camera. For an overlay canvas, this is the z coordinate of the canvas.
+/// </param>
 /// <param name="Index">The number of hits that were found before this one, by all raycasters together.</param>
-/// <param name="Depth">The position of a graphic in the drawing order of its canvas. A higher number is closer to the front.</param>
+/// <param name="Depth">
+/// The position of a graphic in the drawing order of its canvas. A higher number is closer to the front.
+/// </param>
 /// <param name="SortingGroupId">Always 0, like <paramref name="SortingGroupOrder"/>.</param>
 public record struct RayResult(
     SceneObject? Object, Raycaster? Raycaster, float Distance, float Index, int Depth, int SortingGroupId, int SortingGroupOrder,
@@ -45,20 +53,27 @@ public record struct RayResult(
 {
     public readonly bool IsValid => !EngineObject.IsMissing(Object) && !EngineObject.IsMissing(Raycaster);
 
-    /// <summary>Returns whether this UI element is in front of another object at the same screen position, and therefore receives the touch instead.</summary>
-    /// <param name="viewer">The camera that shows the other object. <paramref name="distance"/> is the distance of that object from the camera.</param>
+    /// <summary>
+    /// Returns whether this UI element is in front of another object at the same screen position, and therefore
+    /// receives the touch instead.
+    /// </summary>
+    /// <param name="viewer">
+    /// The camera that shows the other object. <paramref name="distance"/> is the distance of that object from the
+    /// camera.
+    /// </param>
     public readonly bool Covers(SceneObject other, Camera? viewer, float distance)
     {
         if (!IsValid || Raycaster is not CanvasRaycaster { Canvas: { } canvas }) return false;
-        // A button can be pressed through its label, because a touch on a child also counts for the parent. The exception is a child that is a control itself.
+        // A button can be pressed through its label, because a touch on a child also counts for the parent. The
+        // exception is a child that is a control itself.
         if (Object!.Transform.IsChildOf(other.Transform)) return Events.ControlAbove(Object) is { } control && control != other && control.Transform.IsChildOf(other.Transform);
         var otherCanvas = other.InParents<Canvas>();
         if (otherCanvas == canvas) return Object.Transform.ComesAfter(other.Transform);
         if (Raycaster.Camera != viewer) return Camera.IsOver(Raycaster.Camera, viewer);
         var otherRenderer = otherCanvas ?? other.InChildren<Renderer>();
         if (otherRenderer is Canvas or { SharedMaterial.IsTransparent: true }) return canvas.IsOver(otherRenderer, viewer);
-        // An object without a renderer is an invisible touch area. If it is attached to the camera, it counts as being behind all UI elements, even if it is
-        // closer.
+        // An object without a renderer is an invisible touch area. If it is attached to the camera, it counts as being
+        // behind all UI elements, even if it is closer.
         return Distance < distance || otherRenderer is null && viewer is not null && other.Transform.IsChildOf(viewer.Transform);
     }
 }
@@ -93,7 +108,8 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
     public List<SceneObject> Hovered { get; } = [];
     /// <summary>The object that has handled the press. It also receives the release.</summary>
     public SceneObject? PressObject { get; set; }
-    /// <summary>The <see cref="PressObject"/> at the end of the previous press of the mouse. Null for a touch, which has an event of its own.</summary>
+    /// <summary>The <see cref="PressObject"/> at the end of the previous press of the mouse.</summary>
+    /// <remarks>Null for a touch, which has an event of its own.</remarks>
     public SceneObject? LastPress { get; set; }
     /// <summary>The object that was hit by the press, whether it handles the press or not.</summary>
     public SceneObject? RawPressObject { get; set; }
@@ -104,9 +120,12 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
 
     // ---- State of the gesture ----
 
-    /// <summary>True if a drag only begins after the pointer has moved by the <see cref="EventSystem.DragThreshold"/>.</summary>
+    /// <summary>
+    /// True if a drag only begins after the pointer has moved by the <see cref="EventSystem.DragThreshold"/>.
+    /// </summary>
     /// <remarks>
-    /// To begin the drag immediately, set this to false in <see cref="IInitializePotentialDragHandler.OnInitializePotentialDrag"/>.
+    /// To begin the drag immediately, set this to false in
+    /// <see cref="IInitializePotentialDragHandler.OnInitializePotentialDrag"/>.
     /// </remarks>
     public bool UseDragThreshold { get; set; } = true;
     public bool Dragging { get; set; }

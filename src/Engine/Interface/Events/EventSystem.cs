@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Sends pointer and key events to scene objects. There can be several event systems, but only the current one is active.
+/// Sends pointer and key events to scene objects. There can be several event systems, but only the current one is
+/// active.
 /// </summary>
 public class EventSystem : Component
 {
@@ -19,7 +20,8 @@ public class EventSystem : Component
 
     public EventSystem() => selectionData = new EventData(this);
 
-    /// <summary>The event system that was enabled last. If all are disabled, this is null, and no pointer events are sent.</summary>
+    /// <summary>The event system that was enabled last.</summary>
+    /// <remarks>If all are disabled, this is null, and no pointer events are sent.</remarks>
     public static EventSystem? Current { get; private set; }
 
     /// <summary>The distance in pixels that a pressed pointer must move before a drag begins.</summary>
@@ -51,13 +53,15 @@ public class EventSystem : Component
 
     protected internal override void OnDisabled()
     {
-        // Release all pressed controls. Otherwise they would stay pressed, because a disabled event system does not send them the release.
+        // Release all pressed controls. Otherwise they would stay pressed, because a disabled event system does not
+        // send them the release.
         Module.CancelPointers();
         enabled.Remove(this);
         if (Current == this) Current = enabled.Count > 0 ? enabled[^1] : null;
     }
 
-    /// <summary>Runs after all <c>Update</c> calls. So components that check for touches in <c>Update</c> handle a touch before the UI does.</summary>
+    /// <summary>Runs after all <c>Update</c> calls.</summary>
+    /// <remarks>So components that check for touches in <c>Update</c> handle a touch before the UI does.</remarks>
     internal static void Step() => Current?.Process();
 
     protected virtual void Process()
@@ -87,7 +91,9 @@ public class EventSystem : Component
 
     // ---- Raycasts ----
 
-    /// <summary>Collects the hits of all raycasters and sorts them from front to back, as the player sees them.</summary>
+    /// <summary>
+    /// Collects the hits of all raycasters and sorts them from front to back, as the player sees them.
+    /// </summary>
     public void RaycastAll(PointerEvent e, List<RayResult> sorted)
     {
         sorted.Clear();
@@ -103,8 +109,8 @@ public class EventSystem : Component
                 Log.Exception(error, raycasters[i]);
             }
         }
-        // Use an insertion sort, because List.Sort requires a consistent order. This order can be inconsistent: two canvases are compared by their sorting
-        // order, but other objects by their distance.
+        // Use an insertion sort, because List.Sort requires a consistent order. This order can be inconsistent: two
+        // canvases are compared by their sorting order, but other objects by their distance.
         for (int i = 1; i < sorted.Count; i++)
             for (int j = i; j > 0 && IsOver(sorted[j], sorted[j - 1]); j--) (sorted[j - 1], sorted[j]) = (sorted[j], sorted[j - 1]);
     }
@@ -120,11 +126,14 @@ public class EventSystem : Component
     /// <summary>Returns the object that a touch at this screen position would hit first.</summary>
     public static SceneObject? FindFirst(Vector2 position) => Current is { } system ? system.FirstHit(new PointerEvent(system) { Position = position }).Object : null;
 
-    /// <summary>Returns whether a touch on the centre of an object would hit the object, and nothing in front of it.</summary>
+    /// <summary>
+    /// Returns whether a touch on the centre of an object would hit the object, and nothing in front of it.
+    /// </summary>
     internal bool CanReach(SceneObject o) =>
         ScreenBounds.Of(o) is { } bounds && FirstHit(new PointerEvent(this) { Position = bounds.Middle }).Object is { } hit && hit.Transform.IsChildOf(o.Transform);
 
-    /// <summary>Returns whether a hit is in front of another one. Always false for two hits on the same canvas, because these are already sorted.</summary>
+    /// <summary>Returns whether a hit is in front of another one.</summary>
+    /// <remarks>Always false for two hits on the same canvas, because these are already sorted.</remarks>
     private static bool IsOver(in RayResult one, in RayResult other)
     {
         var (viewer, otherViewer) = (one.Raycaster?.Camera, other.Raycaster?.Camera);

@@ -37,7 +37,8 @@ public static class Events
     private static readonly Stack<List<Component>> listPool = new();
 
     /// <summary>
-    /// Calls every enabled handler on this object, but none on its parents. Returns false if the object has no handler for the event, or if it is inactive.
+    /// Calls every enabled handler on this object, but none on its parents. Returns false if the object has no handler
+    /// for the event, or if it is inactive.
     /// </summary>
     public static bool Send(SceneObject? to, EventKind kind, EventData data)
     {
@@ -66,7 +67,8 @@ public static class Events
         return isHandled;
     }
 
-    /// <summary>Sends an event to the nearest object that handles it, from this object upwards. Returns that object, or null if there is none.</summary>
+    /// <summary>Sends an event to the nearest object that handles it, from this object upwards.</summary>
+    /// <remarks>Returns that object, or null if there is none.</remarks>
     public static SceneObject? SendUpwards(SceneObject? from, EventKind kind, EventData data)
     {
         var handler = HandlerAbove(from, kind);
@@ -82,7 +84,8 @@ public static class Events
         return null;
     }
 
-    /// <summary>Returns the control that an object belongs to, such as a button, a toggle or a slider. Null if there is none.</summary>
+    /// <summary>Returns the control that an object belongs to, such as a button, a toggle or a slider.</summary>
+    /// <remarks>Null if there is none.</remarks>
     public static SceneObject? ControlAbove(SceneObject? from) => HandlerAbove(from, EventKind.PointerDown) ?? HandlerAbove(from, EventKind.PointerClick);
 
     public static bool Handles(SceneObject? o, EventKind kind)

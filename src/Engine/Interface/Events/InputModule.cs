@@ -2,7 +2,8 @@ namespace Engine;
 
 /// <summary>Converts touch, mouse and key input to events. All controls rely on the order of these events.</summary>
 /// <remarks>
-/// A tap sends PointerEnter, PointerDown, PointerUp, PointerClick and PointerExit. A drag ends with Drop and EndDrag, then PointerUp and PointerClick.
+/// A tap sends PointerEnter, PointerDown, PointerUp, PointerClick and PointerExit. A drag ends with Drop and EndDrag,
+/// then PointerUp and PointerClick.
 /// </remarks>
 public class InputModule : Component
 {
@@ -14,7 +15,8 @@ public class InputModule : Component
     private MoveEvent? move;
     private bool hasMouse;
 
-    /// <summary>How many move events per second are sent while an arrow key is held. The first repetition follows after <see cref="RepeatDelay"/>.</summary>
+    /// <summary>How many move events per second are sent while an arrow key is held.</summary>
+    /// <remarks>The first repetition follows after <see cref="RepeatDelay"/>.</remarks>
     [Authored] public float ActionsPerSecond { get; set; } = 10;
     [Authored] public float RepeatDelay { get; set; } = 0.5f;
 
@@ -69,7 +71,8 @@ public class InputModule : Component
 
     private void ProcessMouse(EventSystem system)
     {
-        // Without a mouse, the mouse position is (0, 0). Wait until it is moved or pressed. Otherwise a pointer would hover over the corner of the screen.
+        // Without a mouse, the mouse position is (0, 0). Wait until it is moved or pressed. Otherwise a pointer would
+        // hover over the corner of the screen.
         hasMouse |= Input.MousePosition != Vector2.Zero || Input.MouseHeld(0);
         if (!hasMouse) return;
         if (!pointers.TryGetValue(MouseId, out var pointer)) pointers[MouseId] = pointer = new Pointer(new PointerEvent(system) { PointerId = MouseId });
@@ -83,7 +86,8 @@ public class InputModule : Component
         Events.SendUpwards(under, EventKind.Scroll, pointer.Event);
     }
 
-    /// <summary>Moves a pointer, and returns the object under it. Each raycaster runs at most once for each pointer and frame.</summary>
+    /// <summary>Moves a pointer, and returns the object under it.</summary>
+    /// <remarks>Each raycaster runs at most once for each pointer and frame.</remarks>
     private static SceneObject? Locate(EventSystem system, Pointer pointer, Vector2 position)
     {
         var e = pointer.Event;
@@ -98,8 +102,8 @@ public class InputModule : Component
     }
 
     /// <summary>
-    /// Lets a control react only once if several fingers press it at the same time. Has to be called when one of them has clicked the control: those that are
-    /// still on it don't click it again.
+    /// Lets a control react only once if several fingers press it at the same time. Has to be called when one of them
+    /// has clicked the control: those that are still on it don't click it again.
     /// </summary>
     public void EndOtherClicks(PointerEvent e)
     {
@@ -108,15 +112,16 @@ public class InputModule : Component
     }
 
     /// <summary>
-    /// Returns whether a pressed pointer has hardly moved. Such a pointer still counts as being over the pressed object, even if that has moved away.
+    /// Returns whether a pressed pointer has hardly moved. Such a pointer still counts as being over the pressed
+    /// object, even if that has moved away.
     /// </summary>
     /// <remarks>For example, tapping a button that is still sliding into place presses this button.</remarks>
     private static bool StaysOnPressedObject(EventSystem system, Pointer pointer, Vector2 position) =>
         pointer is { IsDown: true, Event: { Dragging: false, RawPressObject: { } pressed } e } && !IsMissing(pressed) && pressed.ActiveInHierarchy && Vector2.Distance(position, e.PressPosition) < system.DragThreshold;
 
     /// <summary>
-    /// Sends enter and exit events. Parents of the object under the pointer are entered, too, so that a panel is not left when the pointer moves to a button
-    /// in it.
+    /// Sends enter and exit events. Parents of the object under the pointer are entered, too, so that a panel is not
+    /// left when the pointer moves to a button in it.
     /// </summary>
     private static void Hover(PointerEvent e, SceneObject? under)
     {
@@ -142,7 +147,8 @@ public class InputModule : Component
 
     private static void Press(EventSystem system, Pointer pointer, SceneObject? under, int tapCount)
     {
-        // Input was read at the beginning of the frame. A control that has appeared since then was not yet there when the finger landed.
+        // Input was read at the beginning of the frame. A control that has appeared since then was not yet there when
+        // the finger landed.
         if (Events.ControlAbove(under) is { } control && control.ActivationTime >= Clock.UnscaledTime) under = null;
         var e = pointer.Event;
         pointer.IsDown = true;
@@ -155,7 +161,8 @@ public class InputModule : Component
         e.ClickObject = Events.HandlerAbove(under, EventKind.PointerClick);
         (e.ClickTime, e.ClickCount) = (Clock.UnscaledTime, tapCount);
 
-        // Deselect the selected object if something else is pressed. A control selects itself when it handles the press.
+        // Deselect the selected object if something else is pressed. A control selects itself when it handles the
+        // press.
         if (Events.HandlerAbove(under, EventKind.Select) != system.Selected) system.Select(null);
         var pressHandler = Events.HandlerAbove(under, EventKind.PointerDown) ?? e.ClickObject;
         var dragHandler = Events.HandlerAbove(under, EventKind.Drag);
@@ -174,7 +181,8 @@ public class InputModule : Component
             e.Dragging = true;
             Events.Send(e.DragObject, EventKind.BeginDrag, e);
         }
-        // If a parent of the pressed object handles the drag, the pressed object is released now, and not clicked later.
+        // If a parent of the pressed object handles the drag, the pressed object is released now, and not clicked
+        // later.
         if (!ReferenceEquals(e.PressObject, e.DragObject) && !IsMissing(e.PressObject))
         {
             var pressed = e.PressObject;
@@ -192,7 +200,8 @@ public class InputModule : Component
         if (isCanceled)
         {
             e.EligibleForClick = false;
-            // After a cancelled press, send the exit events before PointerUp, because some controls treat a release as a tap if the pointer is still inside.
+            // After a cancelled press, send the exit events before PointerUp, because some controls treat a release as
+            // a tap if the pointer is still inside.
             Hover(e, null);
         }
         if (e.Dragging)

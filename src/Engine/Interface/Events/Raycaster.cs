@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Finds the objects under a pointer. The event system runs all enabled raycasters, at most once for each pointer and frame.</summary>
+/// <summary>Finds the objects under a pointer.</summary>
+/// <remarks>The event system runs all enabled raycasters, at most once for each pointer and frame.</remarks>
 public abstract class Raycaster : Component
 {
     private static readonly List<Raycaster> enabled = [];
@@ -9,7 +10,8 @@ public abstract class Raycaster : Component
 
     internal static IReadOnlyList<Raycaster> All => enabled;
 
-    /// <summary>The camera from which rays are cast. Null for an overlay canvas, which is drawn above all cameras.</summary>
+    /// <summary>The camera from which rays are cast.</summary>
+    /// <remarks>Null for an overlay canvas, which is drawn above all cameras.</remarks>
     public abstract Camera? Camera { get; }
 
     /// <summary>Adds all objects that the pointer hits within the view of the camera.</summary>
@@ -19,7 +21,8 @@ public abstract class Raycaster : Component
     protected internal override void OnDisabled() => enabled.Remove(this);
 }
 
-/// <summary>Finds the graphics of a canvas that are under the pointer. Has to be on the same object as the canvas.</summary>
+/// <summary>Finds the graphics of a canvas that are under the pointer.</summary>
+/// <remarks>Has to be on the same object as the canvas.</remarks>
 public class CanvasRaycaster : Raycaster
 {
     internal Canvas? Canvas => Object.Get<Canvas>();
@@ -42,7 +45,10 @@ public class CanvasRaycaster : Raycaster
 
     private static bool IsHit(Graphic graphic, Vector3 position) => CanBeHit(graphic) && graphic.IsHit(graphic.Transform.ToLocal(position).XY()) && IsUnobstructed(graphic, position);
 
-    /// <summary>Returns whether a position is within the touch margin of a graphic, and not on a neighbouring graphic that takes precedence.</summary>
+    /// <summary>
+    /// Returns whether a position is within the touch margin of a graphic, and not on a neighbouring graphic that takes
+    /// precedence.
+    /// </summary>
     private static bool IsHitByMargin(Graphic graphic, Vector3 position, IReadOnlyList<Graphic> all)
     {
         if (graphic.TouchMargin <= 0 || !CanBeHit(graphic) || !graphic.IsWithinTouchMargin(graphic.Transform.ToLocal(position).XY()) || !IsUnobstructed(graphic, position)) return false;
@@ -51,8 +57,14 @@ public class CanvasRaycaster : Raycaster
         return true;
     }
 
-    /// <summary>Returns whether a touch beside <paramref name="graphic"/>, but within its touch margin, belongs to <paramref name="other"/> instead.</summary>
-    /// <remarks>The other graphic only takes the touch if it can be pressed itself, and is not merely the background of <paramref name="graphic"/>.</remarks>
+    /// <summary>
+    /// Returns whether a touch beside <paramref name="graphic"/>, but within its touch margin, belongs to
+    /// <paramref name="other"/> instead.
+    /// </summary>
+    /// <remarks>
+    /// The other graphic only takes the touch if it can be pressed itself, and is not merely the background of
+    /// <paramref name="graphic"/>.
+    /// </remarks>
     private static bool IsNeighbour(Graphic other, Graphic graphic) =>
         (other.TouchMargin > 0 || Events.ControlAbove(other.Object) is { } control && !graphic.Transform.IsChildOf(control.Transform))
         && !other.IsHit(other.Transform.ToLocal(graphic.Transform.ToWorld(new(graphic.Rect.Rect.Center, 0))).XY());
@@ -60,7 +72,8 @@ public class CanvasRaycaster : Raycaster
     private static bool CanBeHit(Graphic graphic) => graphic.ReceivesRays && graphic.IsActiveAndEnabled && graphic.Transform.WorldScale is not ({ X: 0 } or { Y: 0 });
     private static bool IsUnobstructed(Graphic graphic, Vector3 position) => graphic.Clip?.Contains(position) != false && CanvasGroup.Above(graphic.Transform).BlocksRays;
 
-    /// <summary>Projects a screen position onto the plane of the canvas. Returns false if the canvas is not visible there.</summary>
+    /// <summary>Projects a screen position onto the plane of the canvas.</summary>
+    /// <remarks>Returns false if the canvas is not visible there.</remarks>
     private bool TryProject(Canvas canvas, Vector2 screenPosition, out Vector3 position, out float distance)
     {
         distance = canvas.Transform.Position.Z;
@@ -75,7 +88,8 @@ public class CanvasRaycaster : Raycaster
     }
 }
 
-/// <summary>Finds objects with colliders under the pointer. The rays start at the camera on the same object or, if there is none, at the main camera.</summary>
+/// <summary>Finds objects with colliders under the pointer.</summary>
+/// <remarks>The rays start at the camera on the same object or, if there is none, at the main camera.</remarks>
 public class ColliderRaycaster : Raycaster
 {
     private readonly Hit[] hits = new Hit[32];

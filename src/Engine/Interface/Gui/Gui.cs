@@ -1,9 +1,12 @@
 namespace Engine;
 
-/// <summary>The size of an element. Values that are null are determined by the content and style of the element.</summary>
+/// <summary>The size of an element.</summary>
+/// <remarks>Values that are null are determined by the content and style of the element.</remarks>
 public readonly record struct GuiSize(float? Width = null, float? Height = null, bool? ExpandWidth = null, bool? ExpandHeight = null);
 
-/// <summary>Immediate-mode UI for developer tools: handlers of <see cref="Drawing"/> describe all windows again in each frame.</summary>
+/// <summary>
+/// Immediate-mode UI for developer tools: handlers of <see cref="Drawing"/> describe all windows again in each frame.
+/// </summary>
 /// <remarks>Positions are in pixels from the upper left corner of the screen, with y pointing down.</remarks>
 public static class Gui
 {
@@ -29,13 +32,17 @@ public static class Gui
         (Color, Matrix, pressedControl, drag) = (Color.White, Matrix4x4.Identity, 0, null);
     };
 
-    /// <summary>Raised twice a frame: first to measure all elements, then to draw them and to handle the pointer.</summary>
+    /// <summary>
+    /// Raised twice a frame: first to measure all elements, then to draw them and to handle the pointer.
+    /// </summary>
     public static event Action? Drawing;
 
     public static GuiSkin Skin { get; set; } = new();
-    /// <summary>Tints everything that is drawn after this is set. Reset to white before each handler of <see cref="Drawing"/> is called.</summary>
+    /// <summary>Tints everything that is drawn after this is set.</summary>
+    /// <remarks>Reset to white before each handler of <see cref="Drawing"/> is called.</remarks>
     public static Color Color { get; set; } = Color.White;
-    /// <summary>Moves and scales everything that is drawn after this is set. Reset before each handler of <see cref="Drawing"/> is called.</summary>
+    /// <summary>Moves and scales everything that is drawn after this is set.</summary>
+    /// <remarks>Reset before each handler of <see cref="Drawing"/> is called.</remarks>
     public static Matrix4x4 Matrix { get; set; } = Matrix4x4.Identity;
     public static Vector2 PointerPosition => pointer;
 
@@ -44,7 +51,9 @@ public static class Gui
     public static void Box(Rect rect, string text, GuiStyle? style = null) => Draw(rect, text, style ?? Skin.Box);
     public static void Label(Rect rect, string text, GuiStyle? style = null) => Draw(rect, text, style ?? Skin.Label);
 
-    /// <summary>Draws a button. Returns true in the frame in which it is released after a press, if the pointer is still on it.</summary>
+    /// <summary>
+    /// Draws a button. Returns true in the frame in which it is released after a press, if the pointer is still on it.
+    /// </summary>
     public static bool Button(Rect rect, string text, GuiStyle? style = null)
     {
         if (isMeasuring) return false;
@@ -61,7 +70,8 @@ public static class Gui
         return isOver;
     }
 
-    /// <summary>Draws a window and its content. Returns its rectangle, which has moved if the player drags the window by its drag area.</summary>
+    /// <summary>Draws a window and its content.</summary>
+    /// <remarks>Returns its rectangle, which has moved if the player drags the window by its drag area.</remarks>
     public static Rect Window(int id, Rect rect, Action<int> content, string title = "", GuiStyle? style = null)
     {
         style ??= Skin.Window;
@@ -87,7 +97,8 @@ public static class Gui
         return rect;
     }
 
-    /// <summary>Sets the area by which the current window can be dragged. Call this while drawing the content of the window.</summary>
+    /// <summary>Sets the area by which the current window can be dragged.</summary>
+    /// <remarks>Call this while drawing the content of the window.</remarks>
     public static void DragWindow(Rect area)
     {
         if (!isMeasuring && button.Pressed && pressedControl == 0 && IsInside(area, pointer)) drag = (currentWindow, pointer);
@@ -119,8 +130,11 @@ public static class Gui
     public static void BeginVertical(GuiStyle? style = null, GuiSize size = default) => Begin(true, style, size);
     public static void EndVertical() => areas.Pop();
 
-    /// <summary>Begins a scroll view. Returns its scroll position, which the player can change with the mouse wheel or by dragging.</summary>
-    /// <param name="position">The scroll position that was returned in the last frame, or infinity to scroll to the end.</param>
+    /// <summary>Begins a scroll view.</summary>
+    /// <remarks>Returns its scroll position, which the player can change with the mouse wheel or by dragging.</remarks>
+    /// <param name="position">
+    /// The scroll position that was returned in the last frame, or infinity to scroll to the end.
+    /// </param>
     public static Vector2 BeginScroll(Vector2 position, GuiStyle? style = null, GuiSize size = default)
     {
         // Without a given size, a scroll view fills the free space. The size of its content has no influence on that.
@@ -159,7 +173,8 @@ public static class Gui
 
     // ---- Update ----
 
-    /// <summary>Updates the developer windows. Runs after the cameras have been updated, and before the frame is drawn.</summary>
+    /// <summary>Updates the developer windows.</summary>
+    /// <remarks>Runs after the cameras have been updated, and before the frame is drawn.</remarks>
     internal static void Step()
     {
         if (Drawing is null)

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>A row or column in a developer window. First all entries are added and measured, then each of them is assigned a rectangle.</summary>
+/// <summary>A row or column in a developer window.</summary>
+/// <remarks>First all entries are added and measured, then each of them is assigned a rectangle.</remarks>
 internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
 {
     private sealed class Entry
@@ -39,7 +40,8 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
     }
 
     /// <summary>
-    /// Each call returns the rectangle of the next entry, in the order in which the entries were added. After the last one, the rectangle is empty.
+    /// Each call returns the rectangle of the next entry, in the order in which the entries were added. After the last
+    /// one, the rectangle is empty.
     /// </summary>
     public Rect NextRect() => next < entries.Count ? entries[next++].Bounds : default;
 
@@ -47,7 +49,8 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
 
     public Rect LastRect => next > 0 ? entries[next - 1].Bounds : default;
 
-    /// <summary>Computes the size of this group from the sizes of its entries. Inner groups are measured first.</summary>
+    /// <summary>Computes the size of this group from the sizes of its entries.</summary>
+    /// <remarks>Inner groups are measured first.</remarks>
     public (Vector2 Size, bool StretchesX, bool StretchesY) Measure()
     {
         var sum = Vector2.Zero;
@@ -64,7 +67,8 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
         return (new(size.Width ?? sum.X, size.Height ?? sum.Y), size.ExpandWidth ?? (size.Width is null && stretchesX), size.ExpandHeight ?? (size.Height is null && stretchesY));
     }
 
-    /// <summary>Assigns a rectangle to each entry, and then arranges the inner groups. The y axis points down.</summary>
+    /// <summary>Assigns a rectangle to each entry, and then arranges the inner groups.</summary>
+    /// <remarks>The y axis points down.</remarks>
     public void Arrange(Rect bounds)
     {
         var start = bounds.Position + new Vector2(Padding.Left, Padding.Top);

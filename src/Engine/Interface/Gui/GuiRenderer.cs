@@ -16,7 +16,8 @@ internal sealed class GuiRenderer : Renderer
 
     public void Clear() => batchCount = 0;
 
-    /// <summary>Adds a rectangle, cut off at the clipping rectangle. Unlike in <see cref="Gui"/>, the y axis points up.</summary>
+    /// <summary>Adds a rectangle, cut off at the clipping rectangle.</summary>
+    /// <remarks>Unlike in <see cref="Gui"/>, the y axis points up.</remarks>
     public void Add(Rect rect, Rect uv, Texture? texture, Color32 color, Rect clip)
     {
         var (min, max) = (Vector2.Max(rect.Min, clip.Min), Vector2.Min(rect.Max, clip.Max));

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>The look of a box, a label or a button in a developer window. To change it, copy a style of the skin and modify the copy.</summary>
+/// <summary>The look of a box, a label or a button in a developer window.</summary>
+/// <remarks>To change it, copy a style of the skin and modify the copy.</remarks>
 public sealed class GuiStyle
 {
     public Texture? Background { get; set; }
@@ -31,7 +32,8 @@ public sealed class GuiStyle
         HorizontalOverflow = WordWrap ? HorizontalOverflow.Wrap : HorizontalOverflow.Overflow, VerticalOverflow = VerticalOverflow.Overflow
     };
 
-    /// <summary>Returns the size that a text needs, including the padding. Without a width, the text is measured in a single line.</summary>
+    /// <summary>Returns the size that a text needs, including the padding.</summary>
+    /// <remarks>Without a width, the text is measured in a single line.</remarks>
     public Vector2 SizeOf(string text, float width = float.PositiveInfinity)
     {
         var padding = new Vector2(Padding.Along(0), Padding.Along(1));

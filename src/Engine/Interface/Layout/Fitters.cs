@@ -32,7 +32,8 @@ public class ContentSizeFitter : Component, ILayoutController
     }
 }
 
-/// <summary>FitInParent makes the rectangle as large as its parent allows. EnvelopeParent makes it just large enough to cover the whole parent.</summary>
+/// <summary>FitInParent makes the rectangle as large as its parent allows.</summary>
+/// <remarks>EnvelopeParent makes it just large enough to cover the whole parent.</remarks>
 public enum AspectMode { None, WidthControlsHeight, HeightControlsWidth, FitInParent, EnvelopeParent }
 
 /// <summary>Keeps the aspect ratio (width divided by height) of its rectangle.</summary>

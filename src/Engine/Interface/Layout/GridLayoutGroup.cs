@@ -3,8 +3,8 @@ namespace Engine;
 public enum GridConstraint { Flexible, FixedColumnCount, FixedRowCount }
 
 /// <summary>
-/// Arranges children in cells of equal size, row by row from the upper left. Without a fixed number of columns or rows, each row contains as many cells
-/// as fit.
+/// Arranges children in cells of equal size, row by row from the upper left. Without a fixed number of columns or rows,
+/// each row contains as many cells as fit.
 /// </summary>
 public class GridLayoutGroup : LayoutGroup
 {
@@ -33,7 +33,10 @@ public class GridLayoutGroup : LayoutGroup
         SetInput(height, height, -1, 1);
     }
 
-    /// <summary>Sets only the widths. <see cref="SetLayoutVertical"/> positions the cells, because the group has its final size by then.</summary>
+    /// <summary>
+    /// Sets only the widths. <see cref="SetLayoutVertical"/> positions the cells, because the group has its final size
+    /// by then.
+    /// </summary>
     public override void SetLayoutHorizontal()
     {
         foreach (var child in Children) SetChild(child, 0, Padding.Left, CellSize.X);

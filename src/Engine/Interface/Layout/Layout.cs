@@ -1,33 +1,40 @@
 namespace Engine;
 
 /// <summary>
-/// The sizes that a rectangle requests along one axis. A value below 0 stands for a size that is not set. Free space is distributed in proportion to the
-/// flexible sizes.
+/// The sizes that a rectangle requests along one axis. A value below 0 stands for a size that is not set. Free space is
+/// distributed in proportion to the flexible sizes.
 /// </summary>
 public readonly record struct LayoutSizes(float Min, float Preferred, float Flexible)
 {
     public static readonly LayoutSizes Unset = new(-1, -1, -1);
 }
 
-/// <summary>A component that computes how much space its rectangle needs, such as an image, a text, a layout group or a <see cref="LayoutElement"/>.</summary>
+/// <summary>
+/// A component that computes how much space its rectangle needs, such as an image, a text, a layout group or a
+/// <see cref="LayoutElement"/>.
+/// </summary>
 public interface ILayoutSource
 {
-    /// <summary>All widths are calculated before the heights, because a height can depend on the width. Children are calculated before their parents.</summary>
+    /// <summary>All widths are calculated before the heights, because a height can depend on the width.</summary>
+    /// <remarks>Children are calculated before their parents.</remarks>
     void CalculateLayoutInputHorizontal();
     void CalculateLayoutInputVertical();
     LayoutSizes SizesAlong(int axis);
     /// <summary>
-    /// If several components on an object set a size, the one with the highest priority is used. If their priorities are equal, the largest size is used.
+    /// If several components on an object set a size, the one with the highest priority is used. If their priorities
+    /// are equal, the largest size is used.
     /// </summary>
     int LayoutPriority { get; }
 }
 
-/// <summary>A component that sets the size and position of its own rectangle or of its children. Parents are updated before their children.</summary>
+/// <summary>A component that sets the size and position of its own rectangle or of its children.</summary>
+/// <remarks>Parents are updated before their children.</remarks>
 public interface ILayoutController
 {
     void SetLayoutHorizontal();
     void SetLayoutVertical();
-    /// <summary>True if the component controls the sizes and positions of its children. False if it controls its own rectangle.</summary>
+    /// <summary>True if the component controls the sizes and positions of its children.</summary>
+    /// <remarks>False if it controls its own rectangle.</remarks>
     bool DrivesChildren { get; }
 }
 
@@ -53,7 +60,8 @@ public static class Layout
     };
 
     /// <summary>
-    /// Call this after changing something that a layout depends on. The outermost layout group around the rectangle is updated before the next frame is drawn.
+    /// Call this after changing something that a layout depends on. The outermost layout group around the rectangle is
+    /// updated before the next frame is drawn.
     /// </summary>
     public static void Mark(LayoutRect rect)
     {
@@ -65,7 +73,8 @@ public static class Layout
         marked.Add(root);
     }
 
-    /// <summary>Requests a layout update for a rectangle that was resized. Does nothing if the layout update that is running now has resized it.</summary>
+    /// <summary>Requests a layout update for a rectangle that was resized.</summary>
+    /// <remarks>Does nothing if the layout update that is running now has resized it.</remarks>
     internal static void MarkResized(LayoutRect rect)
     {
         if (rebuilding is null || !rect.IsChildOf(rebuilding)) Mark(rect);
@@ -89,14 +98,18 @@ public static class Layout
         }
     }
 
-    /// <summary>Updates all marked layouts now, for code that needs current positions before the next frame is drawn. Ignored during a layout update.</summary>
+    /// <summary>
+    /// Updates all marked layouts now, for code that needs current positions before the next frame is drawn. Ignored
+    /// during a layout update.
+    /// </summary>
     internal static void Flush()
     {
         if (rebuilding is null) RebuildMarked();
     }
 
     /// <summary>
-    /// Updates marked layouts until none is left. If layouts keep marking each other, the update stops after some rounds and continues in the next frame.
+    /// Updates marked layouts until none is left. If layouts keep marking each other, the update stops after some
+    /// rounds and continues in the next frame.
     /// </summary>
     internal static void RebuildMarked()
     {
@@ -125,7 +138,8 @@ public static class Layout
 
     private static void Apply(LayoutRect rect, int axis)
     {
-        // Components that resize the rectangle itself are called first, because a group needs the final size to arrange its children.
+        // Components that resize the rectangle itself are called first, because a group needs the final size to arrange
+        // its children.
         ApplyControllers(rect, axis, drivingChildren: false);
         ApplyControllers(rect, axis, drivingChildren: true);
         for (int i = 0; i < rect.ChildCount; i++)
@@ -143,7 +157,8 @@ public static class Layout
         }
     }
 
-    /// <summary>Returns whether a component takes part in the layout. Its object may be inactive: hidden objects are laid out before they are shown.</summary>
+    /// <summary>Returns whether a component takes part in the layout.</summary>
+    /// <remarks>Its object may be inactive: hidden objects are laid out before they are shown.</remarks>
     private static bool IsUsed(Component component) => component.Enabled && !component.IsGone;
 
     private static bool HasController(LayoutRect rect, bool drivingChildren = false)
@@ -154,7 +169,8 @@ public static class Layout
         return false;
     }
 
-    /// <summary>Returns the sizes that a rectangle requests along an axis (0 is x). Sizes that no component sets are 0.</summary>
+    /// <summary>Returns the sizes that a rectangle requests along an axis (0 is x).</summary>
+    /// <remarks>Sizes that no component sets are 0.</remarks>
     public static LayoutSizes SizesOf(LayoutRect rect, int axis)
     {
         float min = 0, preferred = 0, flexible = 0;

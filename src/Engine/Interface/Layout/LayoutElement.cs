@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Defines how much space its rectangle requests in a layout group. If a value is below 0, the image, text or group on the same object determines this size
-/// instead.
+/// Defines how much space its rectangle requests in a layout group. If a value is below 0, the image, text or group on
+/// the same object determines this size instead.
 /// </summary>
 public class LayoutElement : Component, ILayoutSource, ILayoutIgnorer
 {

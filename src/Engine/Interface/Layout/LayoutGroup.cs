@@ -11,8 +11,8 @@ public readonly record struct Padding(float Left, float Right, float Top, float 
 }
 
 /// <summary>
-/// Base class of components that arrange their children. Derived groups compute how much space they need, and set the position of each child, one axis
-/// after the other.
+/// Base class of components that arrange their children. Derived groups compute how much space they need, and set the
+/// position of each child, one axis after the other.
 /// </summary>
 public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
 {
@@ -23,7 +23,8 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     [Authored] public virtual Padding Padding { get; set => Change(ref field, value); }
     [Authored] public virtual Alignment ChildAlignment { get; set => Change(ref field, value); }
 
-    /// <summary>All active children that don't ignore the layout. Updated at the beginning of each layout update, when widths are calculated.</summary>
+    /// <summary>All active children that don't ignore the layout.</summary>
+    /// <remarks>Updated at the beginning of each layout update, when widths are calculated.</remarks>
     protected IReadOnlyList<LayoutRect> Children => children;
 
     protected LayoutRect Rect => (LayoutRect)Transform;
@@ -79,7 +80,8 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
         return Padding.Before(axis) + free * PartBefore(axis);
     }
 
-    /// <summary>Returns the fraction of the free space that is to the left of the children, or above them. From 0 to 1.</summary>
+    /// <summary>Returns the fraction of the free space that is to the left of the children, or above them.</summary>
+    /// <remarks>From 0 to 1.</remarks>
     protected float PartBefore(int axis) => axis == 0 ? ChildAlignment.ToFactors().X : 1 - ChildAlignment.ToFactors().Y;
 
     protected void Change<T>(ref T current, T value)
@@ -97,7 +99,8 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     protected internal override void OnEnabled() => MarkLayout();
     protected internal override void OnDisabled() => MarkLayout();
 
-    /// <summary>Only updates the layout if the size has changed. If the rectangle has only moved, the children have moved with it.</summary>
+    /// <summary>Only updates the layout if the size has changed.</summary>
+    /// <remarks>If the rectangle has only moved, the children have moved with it.</remarks>
     protected internal override void OnRectChanged()
     {
         if (Transform is not LayoutRect rect || rect.Size == lastSize) return;

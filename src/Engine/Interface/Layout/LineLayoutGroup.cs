@@ -2,8 +2,8 @@ namespace Engine;
 
 /// <summary>Arranges its children in a row or a column.</summary>
 /// <remarks>
-/// The space is distributed in three steps: each child gets its minimum size, then the children grow up to their preferred sizes, and then the flexible
-/// children share the rest.
+/// The space is distributed in three steps: each child gets its minimum size, then the children grow up to their
+/// preferred sizes, and then the flexible children share the rest.
 /// </remarks>
 public abstract class LineLayoutGroup : LayoutGroup
 {
@@ -16,7 +16,9 @@ public abstract class LineLayoutGroup : LayoutGroup
     [Authored] public virtual bool ControlHeight { get; set => Change(ref field, value); } = true;
 
     /// <summary>True if all children share the free space along this axis, even those that are not flexible.</summary>
-    /// <remarks>By default, a horizontal group only expands the heights of its children, and a vertical group only their widths.</remarks>
+    /// <remarks>
+    /// By default, a horizontal group only expands the heights of its children, and a vertical group only their widths.
+    /// </remarks>
     [Authored] public virtual bool ExpandWidth { get; set => Change(ref field, value); }
     [Authored] public virtual bool ExpandHeight { get; set => Change(ref field, value); }
 

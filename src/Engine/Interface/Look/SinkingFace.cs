@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>Lets a control sink when it is pressed: its face moves down, and the seat around it stays in place.</summary>
+/// <summary>
+/// Lets a control sink when it is pressed: its face moves down, and the seat around it stays in place.
+/// </summary>
 public class SinkingFace : Component
 {
     private const string Undyed = "Stone";                  // the colour of a disabled control
@@ -12,7 +14,8 @@ public class SinkingFace : Component
 
     [Authored] public virtual LayoutRect? Face { get; set; }
     /// <summary>
-    /// The image around the <see cref="Face"/>. Unlike the face, it does not move when the control is pressed. If null, the image on the same object is used.
+    /// The image around the <see cref="Face"/>. Unlike the face, it does not move when the control is pressed. If null,
+    /// the image on the same object is used.
     /// </summary>
     [Authored] public virtual Image? Seat { get; set; }
     [Authored] public virtual string Shape { get; set; } = "Button";
@@ -20,7 +23,8 @@ public class SinkingFace : Component
     [Authored] public virtual float Depth { get; set; } = 5;
 
     /// <summary>
-    /// The colour. For example, a "Button" in "Coral" has the sprites "Sprites/Interface/Button/Coral" and "Sprites/Interface/ButtonSeat/Coral".
+    /// The colour. For example, a "Button" in "Coral" has the sprites "Sprites/Interface/Button/Coral" and
+    /// "Sprites/Interface/ButtonSeat/Coral".
     /// </summary>
     [Authored]
     public virtual string Dye

@@ -1,12 +1,15 @@
 namespace Engine;
 
-/// <summary>Draws a running stitch along the edge of its rectangle. The stitches are spaced evenly, so that none is cut off at any size.</summary>
+/// <summary>Draws a running stitch along the edge of its rectangle.</summary>
+/// <remarks>The stitches are spaced evenly, so that none is cut off at any size.</remarks>
 public class Stitches : Graphic
 {
     private const float StitchDistance = 17;                // UI units between two stitches of the drawn seam, before the distance is adjusted to the length of the edge
 
     [Authored] public virtual Sprite? Dash { get; set => Change(ref field, value); }
-    /// <summary>Distance between the edge of the rectangle and the dashed line that is drawn inside it and looks like a seam.</summary>
+    /// <summary>
+    /// Distance between the edge of the rectangle and the dashed line that is drawn inside it and looks like a seam.
+    /// </summary>
     [Authored] public virtual float Inset { get; set => Change(ref field, value); } = 8;
     /// <summary>Radius of the corners. A large value makes the outline round.</summary>
     [Authored] public virtual float Radius { get; set => Change(ref field, value); } = 20;
@@ -48,7 +51,8 @@ public class Stitches : Graphic
             into.AddTriangle(first, first + 2, first + 3);
         }
 
-        // Returns the point and the direction at a distance along the outline, clockwise. Each pass of the loop handles one edge and the corner after it.
+        // Returns the point and the direction at a distance along the outline, clockwise. Each pass of the loop handles
+        // one edge and the corner after it.
         (Vector2 Position, Vector2 Direction) PointAt(float distance)
         {
             var side = straight;

@@ -2,10 +2,13 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>A font of one family and weight. Characters that it lacks are taken from system fonts, so that every script can be displayed.</summary>
+/// <summary>
+/// A font of one family and weight. Characters that it lacks are taken from system fonts, so that every script can be
+/// displayed.
+/// </summary>
 /// <remarks>
-/// To draw bold text, a font uses the next heavier font file in the same folder ("Name-Regular", "Name-Bold", "Name-ExtraBold"). If there is none, it thickens
-/// its own glyphs.
+/// To draw bold text, a font uses the next heavier font file in the same folder ("Name-Regular", "Name-Bold",
+/// "Name-ExtraBold"). If there is none, it thickens its own glyphs.
 /// </remarks>
 public sealed class Font : Asset
 {
@@ -30,7 +33,10 @@ public sealed class Font : Asset
     public Texture Texture => GlyphAtlas.Shared.Texture;
 
     /// <summary>The language of the displayed texts, such as "ja" or "zh-Hant".</summary>
-    /// <remarks>Chinese, Japanese and Korean share characters, but write them differently. The language determines which font is used for them.</remarks>
+    /// <remarks>
+    /// Chinese, Japanese and Korean share characters, but write them differently. The language determines which font is
+    /// used for them.
+    /// </remarks>
     public static string Language { get => SystemFonts.Language; set => SystemFonts.Language = value; }
 
     internal static SKTypeface Read(ContentFile file) =>
@@ -44,7 +50,8 @@ public sealed class Font : Asset
         return new Font(SKTypeface.Default, "");
     }
 
-    /// <summary>Measures the width of a character in a line of text. Returns false if no font has the character.</summary>
+    /// <summary>Measures the width of a character in a line of text.</summary>
+    /// <remarks>Returns false if no font has the character.</remarks>
     public bool Advance(char c, int size, FontStyle style, out float width)
     {
         var face = FaceFor(c, style);
@@ -52,7 +59,8 @@ public sealed class Font : Asset
         return face.Has(c);
     }
 
-    /// <summary>Returns the face that draws a character. It belongs to this font or, if this font lacks the character, to a system font.</summary>
+    /// <summary>Returns the face that draws a character.</summary>
+    /// <remarks>It belongs to this font or, if this font lacks the character, to a system font.</remarks>
     internal FontFace FaceFor(int codepoint, FontStyle style)
     {
         if (systemFontsVersion != SystemFonts.Version)

@@ -5,7 +5,8 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>A face of a font, such as the bold one. Its measurements are in em, so a text has to be shaped only once for all font sizes.</summary>
+/// <summary>A face of a font, such as the bold one.</summary>
+/// <remarks>Its measurements are in em, so a text has to be shaped only once for all font sizes.</remarks>
 internal sealed class FontFace
 {
     private const float Slope = 0.2f, Thickening = 0.045f;
@@ -35,7 +36,8 @@ internal sealed class FontFace
         Ascent = -metrics.Ascent / UnitsPerEm;
         Descent = (metrics.Descent + metrics.Leading) / UnitsPerEm;
 
-        // Load only the tables that are needed, because font files can be large: a collection of Chinese fonts has 18 MB.
+        // Load only the tables that are needed, because font files can be large: a collection of Chinese fonts has 18
+        // MB.
         var face = new Face((_, tag) =>
         {
             if (!typeface.TryGetTableData(tag, out var data) || data is null) return Blob.Empty;
@@ -54,7 +56,8 @@ internal sealed class FontFace
 
     public void Shape(HarfBuzzSharp.Buffer run) => shaper.Shape(run);
 
-    /// <summary>Returns the outline of a glyph, in pixels with y pointing down. Null if the glyph has no outline, such as a colour emoji.</summary>
+    /// <summary>Returns the outline of a glyph, in pixels with y pointing down.</summary>
+    /// <remarks>Null if the glyph has no outline, such as a colour emoji.</remarks>
     public SKPath? Outline(SKFont sized, ushort glyph)
     {
         var path = sized.GetGlyphPath(glyph);

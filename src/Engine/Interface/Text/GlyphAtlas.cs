@@ -3,12 +3,18 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>A glyph in the atlas: its rectangle in pixels, and the offset of its lower left corner from the pen position. The y axis points up.</summary>
+/// <summary>
+/// A glyph in the atlas: its rectangle in pixels, and the offset of its lower left corner from the pen position. The y
+/// axis points up.
+/// </summary>
 internal readonly record struct GlyphImage(int X, int Y, int Width, int Height, int Left, int Bottom, bool HasColors);
 
-/// <summary>A texture that contains the glyphs of all texts, so that the texts of a whole screen need only one draw call.</summary>
+/// <summary>
+/// A texture that contains the glyphs of all texts, so that the texts of a whole screen need only one draw call.
+/// </summary>
 /// <remarks>
-/// Glyphs are rasterized when first needed. When the texture is full, it is cleared and enlarged. All texture coordinates are then out of date.
+/// Glyphs are rasterized when first needed. When the texture is full, it is cleared and enlarged. All texture
+/// coordinates are then out of date.
 /// </remarks>
 internal sealed class GlyphAtlas
 {
@@ -32,7 +38,10 @@ internal sealed class GlyphAtlas
     public Texture Texture { get; } = new() { Name = "Letters" };
     public static GlyphAtlas Shared { get; } = new();
 
-    /// <summary>Increases when all texts have to find their glyphs again, because the atlas was cleared or the language has changed.</summary>
+    /// <summary>
+    /// Increases when all texts have to find their glyphs again, because the atlas was cleared or the language has
+    /// changed.
+    /// </summary>
     public int Version { get; private set; }
     /// <summary>Width and height of the texture in pixels. The constructor doubles the initial value.</summary>
     public int Side { get; private set; } = InitialSide / 2;
@@ -50,7 +59,10 @@ internal sealed class GlyphAtlas
     public Rect RectOf(in GlyphImage image) =>
         new((float)image.X / Side, (float)image.Y / Side, (float)image.Width / Side, (float)image.Height / Side);
 
-    /// <summary>Makes all texts rebuild their meshes after a change of the language, because their characters may come from other fonts now.</summary>
+    /// <summary>
+    /// Makes all texts rebuild their meshes after a change of the language, because their characters may come from
+    /// other fonts now.
+    /// </summary>
     public void InvalidateGlyphs() => Version++;
 
     private void ClearAndEnlarge()
@@ -74,7 +86,8 @@ internal sealed class GlyphAtlas
         if (bounds.Width <= 0 || bounds.Height <= 0) return default;
         bounds.Inflate(paint.StrokeWidth / 2, paint.StrokeWidth / 2);
 
-        // Add a transparent border of one pixel. Without it, parts of neighbouring glyphs would be visible when the glyph is drawn between pixels.
+        // Add a transparent border of one pixel. Without it, parts of neighbouring glyphs would be visible when the
+        // glyph is drawn between pixels.
         int left = (int)MathF.Floor(bounds.Left) - 1, top = (int)MathF.Floor(bounds.Top) - 1;
         int width = (int)MathF.Ceiling(bounds.Right + quarter / 4f) + 1 - left, height = (int)MathF.Ceiling(bounds.Bottom) + 1 - top;
         using var bitmap = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
@@ -146,7 +159,8 @@ internal sealed class GlyphAtlas
         return created;
     }
 
-    /// <summary>Divides a colour by its alpha. The graphics library returns premultiplied colours, which the engine doesn't use.</summary>
+    /// <summary>Divides a colour by its alpha.</summary>
+    /// <remarks>The graphics library returns premultiplied colours, which the engine doesn't use.</remarks>
     private static Color32 Unpremultiply(Color32 c) =>
         c.A is 0 or 255 ? c : new Color32((byte)Math.Min(255, c.R * 255 / c.A), (byte)Math.Min(255, c.G * 255 / c.A), (byte)Math.Min(255, c.B * 255 / c.A), c.A);
 }

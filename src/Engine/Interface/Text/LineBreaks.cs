@@ -6,14 +6,16 @@ namespace Engine;
 public enum LineBreak : byte { None, May, Must }
 
 /// <summary>
-/// Finds the positions where a line can end: after spaces and U+200B, between Thai words, and between any two Chinese or Japanese characters.
+/// Finds the positions where a line can end: after spaces and U+200B, between Thai words, and between any two Chinese
+/// or Japanese characters.
 /// </summary>
 public static unsafe class LineBreaks
 {
     private static readonly SearchValues<char> neverFirst = SearchValues.Create("、。，．！？：；）」』】〉》ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ…,.!?:;)%");
     private static readonly SearchValues<char> neverLast = SearchValues.Create("（「『【〈《([");
 
-    /// <summary>Returns for each character whether a line can or must end before it. The last element stands for the end of the text.</summary>
+    /// <summary>Returns for each character whether a line can or must end before it.</summary>
+    /// <remarks>The last element stands for the end of the text.</remarks>
     public static LineBreak[] Find(string text)
     {
         var breaks = new LineBreak[text.Length + 1];
@@ -37,12 +39,14 @@ public static unsafe class LineBreaks
         return (IsWide(before) || IsWide(after)) && !neverFirst.Contains(after) && !neverLast.Contains(before) ? LineBreak.May : LineBreak.None;
     }
 
-    /// <summary>Returns whether a character is Chinese, Japanese or full-width. Korean is excluded, because its lines end at spaces.</summary>
+    /// <summary>Returns whether a character is Chinese, Japanese or full-width.</summary>
+    /// <remarks>Korean is excluded, because its lines end at spaces.</remarks>
     private static bool IsWide(char c) => c is >= '\u2E80' and < '\uAC00' or >= '\uF900' and < '\uFB00' or >= '\uFF00' and < '\uFFE0' or >= '\uD840' and < '\uD88F';
 
     private static bool IsThai(char c) => c is >= '\u0E00' and < '\u0E80';
 
-    /// <summary>Thai words are not separated by spaces. They are found with the ICU library, which is usually installed because .NET needs it, too.</summary>
+    /// <summary>Thai words are not separated by spaces.</summary>
+    /// <remarks>They are found with the ICU library, which is usually installed because .NET needs it, too.</remarks>
     private static class ThaiWords
     {
         private const int Lines = 2, Done = -1;             // constants of the ICU library: UBRK_LINE and UBRK_DONE

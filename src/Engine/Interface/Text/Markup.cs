@@ -2,11 +2,17 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>The style of a part of a rich text. If the colour is null, the part has the colour of the whole text.</summary>
+/// <summary>The style of a part of a rich text.</summary>
+/// <remarks>If the colour is null, the part has the colour of the whole text.</remarks>
 internal readonly record struct Mark(FontStyle Style, Color32? Color);
 
-/// <summary>Parses rich text with the tags &lt;b&gt;, &lt;i&gt; and &lt;color=red&gt; or &lt;color=#E5705C&gt;, which can be nested.</summary>
-/// <remarks>If a formatting tag is never closed, it applies to the rest of the text. An unknown tag is displayed as text.</remarks>
+/// <summary>
+/// Parses rich text with the tags &lt;b&gt;, &lt;i&gt; and &lt;color=red&gt; or &lt;color=#E5705C&gt;, which can be
+/// nested.
+/// </summary>
+/// <remarks>
+/// If a formatting tag is never closed, it applies to the rest of the text. An unknown tag is displayed as text.
+/// </remarks>
 internal static class Markup
 {
     private static readonly Dictionary<string, Color32> colors = new(StringComparer.OrdinalIgnoreCase)
@@ -15,7 +21,10 @@ internal static class Markup
         ["yellow"] = Color.Yellow, ["orange"] = new Color(1, 0.6f, 0.1f), ["purple"] = new Color(0.5f, 0.2f, 0.6f)
     };
 
-    /// <summary>Returns the plain text. For each of its characters, adds the style to one list, and the index in the source text to the other.</summary>
+    /// <summary>
+    /// Returns the plain text. For each of its characters, adds the style to one list, and the index in the source text
+    /// to the other.
+    /// </summary>
     public static string Read(string source, FontStyle style, List<Mark> marks, List<int> sourceIndices)
     {
         var plain = new StringBuilder(source.Length);

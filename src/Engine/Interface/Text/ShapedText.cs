@@ -8,14 +8,15 @@ namespace Engine;
 /// <param name="At">Index of the glyph's character in the text without tags.</param>
 internal readonly record struct ShapedGlyph(FontFace Face, ushort Id, int At, float Advance, float X, float Y, Color32? Color);
 
-/// <summary>One line of a wrapped text. <paramref name="EndGlyph"/> is the index of the first glyph after the line.</summary>
+/// <summary>One line of a wrapped text.</summary>
+/// <remarks><paramref name="EndGlyph"/> is the index of the first glyph after the line.</remarks>
 /// <param name="FirstCharacter">Index in the source text, so the characters of tags are counted, too.</param>
 /// <param name="Width">In em, without the spaces at the end.</param>
 internal readonly record struct TextLine(int FirstGlyph, int EndGlyph, int FirstCharacter, float Width);
 
 /// <summary>
-/// A text that was converted to glyphs. The conversion is the slow part of displaying a text. Its result is the same for all font sizes and widths, so it is
-/// cached.
+/// A text that was converted to glyphs. The conversion is the slow part of displaying a text. Its result is the same
+/// for all font sizes and widths, so it is cached.
 /// </summary>
 internal sealed class ShapedText
 {
@@ -67,12 +68,15 @@ internal sealed class ShapedText
 
     private Mark MarkAt(int at) => marks[Math.Min(at, marks.Count - 1)];
 
-    /// <summary>Converts the index of a character in the plain text to its index in the source text, which contains the tags.</summary>
+    /// <summary>
+    /// Converts the index of a character in the plain text to its index in the source text, which contains the tags.
+    /// </summary>
     public int SourceIndexOf(int at) => sourceIndices.Count == 0 ? at : at < sourceIndices.Count ? sourceIndices[at] : sourceIndices[^1] + 1;
 
     // ---- Shaping ----
 
-    /// <summary>Splits the text into runs and shapes each of them. A run has a single font face, style and script, and ends at each line break.</summary>
+    /// <summary>Splits the text into runs and shapes each of them.</summary>
+    /// <remarks>A run has a single font face, style and script, and ends at each line break.</remarks>
     private void ShapeRuns(Font font)
     {
         FontFace? face = null;
@@ -94,7 +98,8 @@ internal sealed class ShapedText
                 Rune.DecodeFromUtf16(text.AsSpan(i), out rune, out _);
                 runeScript = UnicodeFunctions.Default.GetScript((uint)rune.Value);
             }
-            // Characters that all scripts share, such as combining marks and joiners, continue the script of the text before them.
+            // Characters that all scripts share, such as combining marks and joiners, continue the script of the text
+            // before them.
             bool isShared = runeScript == Script.Common || runeScript == Script.Inherited;
             bool keepsFace = face is not null && mark == MarkAt(i) && (rune.Value < ' ' || rune.Value > 127 && isShared && (IsInvisible(rune) || face.Has(rune.Value)));
             var newFace = keepsFace ? face : font.FaceFor(rune.Value < ' ' ? ' ' : rune.Value, MarkAt(i).Style);
@@ -184,7 +189,9 @@ internal sealed class ShapedText
         }
     }
 
-    /// <summary>Returns whether a line begins in the middle of a word, because the word was wider than a line.</summary>
+    /// <summary>
+    /// Returns whether a line begins in the middle of a word, because the word was wider than a line.
+    /// </summary>
     public bool BreaksWord(TextLine line) => line.FirstGlyph > 0 && line.FirstGlyph < glyphs.Count && breaks[glyphs[line.FirstGlyph].At] == LineBreak.None;
 
     /// <summary>Returns the width of a line in em, including the spaces at its end.</summary>
@@ -209,7 +216,8 @@ internal sealed class ShapedText
         return glyph;
     }
 
-    /// <summary>Returns the bounding box of the visible part of a line. The coordinates are in em, and begin at the left end of the baseline.</summary>
+    /// <summary>Returns the bounding box of the visible part of a line.</summary>
+    /// <remarks>The coordinates are in em, and begin at the left end of the baseline.</remarks>
     public Rect InkOf(TextLine line)
     {
         Vector2 min = new(float.MaxValue), max = new(float.MinValue);

@@ -28,14 +28,16 @@ internal static class SystemFonts
     } = "en";
 
     /// <summary>
-    /// Increases when the <see cref="Language"/> changes. Fonts have to be searched again then, because some characters look different in each language.
+    /// Increases when the <see cref="Language"/> changes. Fonts have to be searched again then, because some characters
+    /// look different in each language.
     /// </summary>
     public static int Version { get; private set; }
 
     /// <param name="weight">The weight of the surrounding text: 400 is regular, 700 is bold.</param>
     public static FontFace? Find(int codepoint, int weight, FontStyle style)
     {
-        // Querying the system takes 0.4 ms. So first try the last font that was found for the same script, because it has most of the characters.
+        // Querying the system takes 0.4 ms. So first try the last font that was found for the same script, because it
+        // has most of the characters.
         var script = UnicodeFunctions.Default.GetScript((uint)codepoint);
         if (byScript.TryGetValue((script, weight, style), out var cached) && cached.Has(codepoint)) return cached;
         if (QuerySystem(codepoint, weight, style) is { } found && found.Has(codepoint)) return byScript[(script, weight, style)] = found;
@@ -48,7 +50,8 @@ internal static class SystemFonts
         var wanted = new SKFontStyle(weight, (int)SKFontStyleWidth.Normal, SKFontStyleSlant.Upright);
         var typeface = SKFontManager.Default.MatchCharacter(null, wanted, [LanguageTag(codepoint)], codepoint);
         if (typeface is null || typeface.FamilyName.Length == 0) return null;
-        // Thicken the font if it is visibly lighter than the text beside it. The system may have no font for this character that is heavy enough.
+        // Thicken the font if it is visibly lighter than the text beside it. The system may have no font for this
+        // character that is heavy enough.
         bool isTooThin = typeface.FontWeight < (style.HasFlag(FontStyle.Bold) ? weight : weight - MaxWeightDifference);
         var faked = style & FontStyle.Italic | (isTooThin ? FontStyle.Bold : FontStyle.Normal);
         var name = $"{typeface.FamilyName} {typeface.FontWeight} {faked}";

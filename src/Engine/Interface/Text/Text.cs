@@ -15,10 +15,13 @@ public class Text : Graphic
     [Authored] public virtual int Size { get => data.Size; set => Change(ref data.Size, value); }
     [Authored] public virtual FontStyle Style { get => data.Style; set => Change(ref data.Style, value); }
     [Authored] public virtual Alignment Alignment { get => data.Alignment; set => Change(ref data.Alignment, value); }
-    /// <summary>Aligns the visible shapes of the letters, and ignores the empty margins that they have in the font.</summary>
+    /// <summary>
+    /// Aligns the visible shapes of the letters, and ignores the empty margins that they have in the font.
+    /// </summary>
     [Authored] public virtual bool AlignByGeometry { get => data.AlignByGeometry; set => Change(ref data.AlignByGeometry, value); }
     /// <summary>
-    /// Uses the largest size from <see cref="MinSize"/> to <see cref="MaxSize"/> at which the text fits into its rectangle, and ignores <see cref="Size"/>.
+    /// Uses the largest size from <see cref="MinSize"/> to <see cref="MaxSize"/> at which the text fits into its
+    /// rectangle, and ignores <see cref="Size"/>.
     /// </summary>
     [Authored] public virtual bool BestFit { get => data.BestFit; set => Change(ref data.BestFit, value); }
     [Authored] public virtual int MinSize { get => data.MinSize; set => Change(ref data.MinSize, value); }
@@ -41,7 +44,9 @@ public class Text : Graphic
         MarkLayout();
     }
 
-    /// <summary>Returns the settings for laying out this text in a rectangle of the given size, at one pixel per unit.</summary>
+    /// <summary>
+    /// Returns the settings for laying out this text in a rectangle of the given size, at one pixel per unit.
+    /// </summary>
     public TextSettings SettingsFor(Vector2 size) => new()
     {
         Font = Font, Size = Size, Style = Style, Alignment = Alignment, AlignByGeometry = AlignByGeometry, BestFit = BestFit, MinSize = MinSize, MaxSize = MaxSize,
@@ -54,10 +59,13 @@ public class Text : Graphic
         if (layout.Generate(Value, SettingsFor(Rect.Size) with { ScaleFactor = Canvas?.PixelsPerUnit ?? 1 })) layout.Build(into);
     }
 
-    /// <summary>Returns the distance from the start of a single-line text to one of its characters. Spaces count as characters, too.</summary>
+    /// <summary>Returns the distance from the start of a single-line text to one of its characters.</summary>
+    /// <remarks>Spaces count as characters, too.</remarks>
     internal float WidthBefore(int character) => ShapedText.Of(Value, Font ?? Engine.Font.Default, Style, RichText).WidthBefore(character) * Size;
 
-    /// <summary>Returns the width that the text needs in a single line, or the height that it needs at its current width.</summary>
+    /// <summary>
+    /// Returns the width that the text needs in a single line, or the height that it needs at its current width.
+    /// </summary>
     public override LayoutSizes SizesAlong(int axis)
     {
         float width = axis == 0 ? float.PositiveInfinity : Rect.Size.X;

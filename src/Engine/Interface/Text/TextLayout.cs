@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Computes how a text fills a rectangle, without drawing it. An instance can be used for any number of texts, which avoids allocating new lists.
+/// Computes how a text fills a rectangle, without drawing it. An instance can be used for any number of texts, which
+/// avoids allocating new lists.
 /// </summary>
 public sealed class TextLayout
 {
@@ -11,7 +12,8 @@ public sealed class TextLayout
     private TextSettings settings;
     private Vector2 corner;                                 // upper left corner of the text, relative to the pivot
 
-    /// <summary>For each line, the index of its first character in the text. The characters of formatting tags are counted, too.</summary>
+    /// <summary>For each line, the index of its first character in the text.</summary>
+    /// <remarks>The characters of formatting tags are counted, too.</remarks>
     public IReadOnlyList<int> LineStarts => lineStarts;
     public Vector2 Size { get; private set; }
     /// <summary>The font size. With <c>BestFit</c>, this is the largest size that fits.</summary>
@@ -56,7 +58,9 @@ public sealed class TextLayout
     }
 
     /// <summary>Returns the size that a text needs if its height is not limited.</summary>
-    /// <remarks>Lines are wrapped at the width in the settings. With an infinite width, the text is measured in a single line.</remarks>
+    /// <remarks>
+    /// Lines are wrapped at the width in the settings. With an infinite width, the text is measured in a single line.
+    /// </remarks>
     public static Vector2 Measure(string text, TextSettings with)
     {
         measuring.Generate(text, with with { VerticalOverflow = VerticalOverflow.Overflow, UpdateBounds = false });
@@ -76,7 +80,9 @@ public sealed class TextLayout
         return line + (count - 1) * line * settings.LineSpacing;
     }
 
-    /// <summary>Finds the largest font size that fits, with a binary search: a larger size never needs less space.</summary>
+    /// <summary>
+    /// Finds the largest font size that fits, with a binary search: a larger size never needs less space.
+    /// </summary>
     private int LargestThatFits()
     {
         int low = Math.Max(1, settings.MinSize), high = Math.Max(low, settings.MaxSize);
@@ -98,7 +104,8 @@ public sealed class TextLayout
         return true;
     }
 
-    /// <summary>Removes the lines that don't fit. The first line always stays, because a missing text would look like a bug.</summary>
+    /// <summary>Removes the lines that don't fit.</summary>
+    /// <remarks>The first line always stays, because a missing text would look like a bug.</remarks>
     private void Truncate()
     {
         int lineCount = lines.Count;
@@ -109,7 +116,8 @@ public sealed class TextLayout
     // ---- Drawing ----
 
     /// <summary>
-    /// Adds a quad for each glyph. If the pivot is aligned to the pixels of the screen, the quads are aligned, too, which keeps small text sharp.
+    /// Adds a quad for each glyph. If the pivot is aligned to the pixels of the screen, the quads are aligned, too,
+    /// which keeps small text sharp.
     /// </summary>
     public void Build(VertexList into)
     {

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>Text in the 3D world, for example on a sign. The anchor is the point of the text that is at the position of the object.</summary>
+/// <summary>Text in the 3D world, for example on a sign.</summary>
+/// <remarks>The anchor is the point of the text that is at the position of the object.</remarks>
 public class TextMesh : Renderer
 {
     private const int MaxAttempts = 3;                      // for a text whose glyphs don't all fit into the atlas
@@ -30,7 +31,8 @@ public class TextMesh : Renderer
         return measuring.FullSize * size / MeasuringSize;
     }
 
-    // Texts are laid out at this font size and then scaled, because CharacterSize can be below 1, but font sizes are integers.
+    // Texts are laid out at this font size and then scaled, because CharacterSize can be below 1, but font sizes are
+    // integers.
     private const int MeasuringSize = 100;
     private static readonly TextLayout measuring = new();
 
@@ -76,7 +78,8 @@ public class TextMesh : Renderer
             Pivot = Anchor.ToFactors(),
             ScaleFactor = Math.Max(1e-3f, unit * pixelsPerUnit)
         });
-        // Rasterizing new glyphs can clear and enlarge the atlas. The texture coordinates of the glyphs before them are then wrong, so build the text again.
+        // Rasterizing new glyphs can clear and enlarge the atlas. The texture coordinates of the glyphs before them are
+        // then wrong, so build the text again.
         atlasVersion = -1;
         for (int attempts = 0; attempts < MaxAttempts && atlasVersion != GlyphAtlas.Shared.Version; attempts++)
         {
@@ -91,14 +94,18 @@ public class TextMesh : Renderer
         for (int i = 0; i < vertices.Length; i++) (positions[i], colors[i], uv[i]) = (vertices[i].Position * unit, vertices[i].Color, vertices[i].UV);
         (mesh.Vertices, mesh.Colors, mesh.Uv, mesh.Triangles) = (positions, colors, uv, glyphs.Triangles.ToArray());
 
-        // The bounds include spaces and the margins of characters, so that the width of a line that consists of several texts is the sum of their widths.
+        // The bounds include spaces and the margins of characters, so that the width of a line that consists of several
+        // texts is the sum of their widths.
         var size = layout.FullSize * unit;
         mesh.Bounds = new Box(new Vector3(size * (new Vector2(0.5f) - Anchor.ToFactors()), 0), new Vector3(size, 0));
         foreach (var material in SharedMaterials)
             if (!ReferenceEquals(material.MainTexture, GlyphAtlas.Shared.Texture)) material.MainTexture = GlyphAtlas.Shared.Texture;
     }
 
-    /// <summary>Rasterizes the text at about its size on the screen, as seen by the last camera that draws it. Changes of up to 25 % are ignored.</summary>
+    /// <summary>
+    /// Rasterizes the text at about its size on the screen, as seen by the last camera that draws it. Changes of up to
+    /// 25 % are ignored.
+    /// </summary>
     private void UpdateResolution()
     {
         if (lastSizeCheck == FrameLoop.FrameCount || !IsActiveAndEnabled) return;

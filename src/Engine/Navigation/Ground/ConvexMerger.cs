@@ -1,9 +1,12 @@
 namespace Engine;
 
-/// <summary>Merges triangles into larger convex polygons, by removing the sides between them as long as the result stays convex.</summary>
+/// <summary>
+/// Merges triangles into larger convex polygons, by removing the sides between them as long as the result stays convex.
+/// </summary>
 internal static class ConvexMerger
 {
-    // OpenGround numbers the sides of a polygon from 0. It uses FirstCut and all higher numbers for cuts along obstacles.
+    // OpenGround numbers the sides of a polygon from 0. It uses FirstCut and all higher numbers for cuts along
+    // obstacles.
     private const int MaxSides = OpenGround.FirstCut;
 
     public static (Ground.ConvexPolygon[], Ground.Side[], int[] PolygonOf) Join(Vector2[] points, Ground.Triangle[] triangles)
@@ -52,8 +55,8 @@ internal static class ConvexMerger
     }
 
     /// <summary>
-    /// Adds the shape <paramref name="other"/> to <paramref name="own"/>, if both share the side from a to b. Returns false if they do not share it, or if the
-    /// result would have too many sides or not be convex.
+    /// Adds the shape <paramref name="other"/> to <paramref name="own"/>, if both share the side from a to b. Returns
+    /// false if they do not share it, or if the result would have too many sides or not be convex.
     /// </summary>
     private static bool TryMerge(Vector2[] points, List<int> own, List<int> other, int a, int b)
     {

@@ -2,7 +2,8 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Replaces long, thin triangles with more compact ones, by flipping the sides between them. This makes path searches faster.</summary>
+/// <summary>Replaces long, thin triangles with more compact ones, by flipping the sides between them.</summary>
+/// <remarks>This makes path searches faster.</remarks>
 internal static class DelaunayRefiner
 {
     public static void Improve(List<Vector2> points, List<Ground.Triangle> triangles)
@@ -40,10 +41,12 @@ internal static class DelaunayRefiner
         static int Third(in Ground.Triangle t, int a, int b) => t.A != a && t.A != b ? t.A : t.B != a && t.B != b ? t.B : t.C;
     }
 
-    /// <summary>Returns whether a point is inside the circle through a, b and c, which are in counter-clockwise order.</summary>
+    /// <summary>
+    /// Returns whether a point is inside the circle through a, b and c, which are in counter-clockwise order.
+    /// </summary>
     /// <remarks>
-    /// Used for two triangles that share a side. If the circle around one triangle contains the opposite corner of the other, flipping the shared side makes
-    /// both triangles more compact.
+    /// Used for two triangles that share a side. If the circle around one triangle contains the opposite corner of the
+    /// other, flipping the shared side makes both triangles more compact.
     /// </remarks>
     private static bool IsInCircle(Vector2 a, Vector2 b, Vector2 c, Vector2 point)
     {

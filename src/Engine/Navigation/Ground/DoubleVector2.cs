@@ -1,7 +1,10 @@
 namespace Engine;
 
 /// <summary>A 2D vector in double precision.</summary>
-/// <remarks>With single precision, rounding errors would look like narrow gaps between adjacent obstacles, and paths would lead into them.</remarks>
+/// <remarks>
+/// With single precision, rounding errors would look like narrow gaps between adjacent obstacles, and paths would lead
+/// into them.
+/// </remarks>
 internal readonly record struct DoubleVector2(double X, double Y)
 {
     public static implicit operator DoubleVector2(Vector2 v) => new(v.X, v.Y);

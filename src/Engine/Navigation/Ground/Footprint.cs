@@ -6,7 +6,9 @@ internal sealed class Footprint(Vector2[] outline)
 {
     public const int MaxCorners = 16;
     /// <summary>Number of grid lines per metre. All corners of the ground are rounded to this grid.</summary>
-    /// <remarks>Without this rounding, tiny gaps could remain between adjacent obstacles, and paths would lead through them.</remarks>
+    /// <remarks>
+    /// Without this rounding, tiny gaps could remain between adjacent obstacles, and paths would lead through them.
+    /// </remarks>
     public const int Grid = 1024;
 
     private readonly Vector2 min = outline.Aggregate(Vector2.Min), max = outline.Aggregate(Vector2.Max);
@@ -15,7 +17,8 @@ internal sealed class Footprint(Vector2[] outline)
 
     public bool MayOverlap(Vector2 otherMin, Vector2 otherMax) => min.X < otherMax.X && otherMin.X < max.X && min.Y < otherMax.Y && otherMin.Y < max.Y;
 
-    /// <summary>Moves a point in the footprint to the nearest position outside. Returns false if it is outside already.</summary>
+    /// <summary>Moves a point in the footprint to the nearest position outside.</summary>
+    /// <remarks>Returns false if it is outside already.</remarks>
     public bool PushOut(ref Vector2 point)
     {
         if (!MayOverlap(point, point)) return false;

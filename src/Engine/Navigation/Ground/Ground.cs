@@ -7,17 +7,20 @@ internal sealed class Ground
     private const int LeafSize = 4;
 
     /// <summary>
-    /// The corners are in counter-clockwise order. AcrossAB is the index of the neighbouring triangle at the side AB, or -1 at the edge of the ground.
+    /// The corners are in counter-clockwise order. AcrossAB is the index of the neighbouring triangle at the side AB,
+    /// or -1 at the edge of the ground.
     /// </summary>
     public struct Triangle(int a, int b, int c, int area)
     {
         public int A = a, B = b, C = c, AcrossAB = -1, AcrossBC = -1, AcrossCA = -1;
-        /// <summary>Index of the navigation area, not a size. Searches take a mask of areas, which has a bit for each index.</summary>
+        /// <summary>Index of the navigation area, not a size.</summary>
+        /// <remarks>Searches take a mask of areas, which has a bit for each index.</remarks>
         public readonly int Area = area;
     }
 
     /// <summary>
-    /// A box around some triangles. If it contains more than <see cref="LeafSize"/> triangles, its two halves are the nodes Left and Left + 1.
+    /// A box around some triangles. If it contains more than <see cref="LeafSize"/> triangles, its two halves are the
+    /// nodes Left and Left + 1.
     /// </summary>
     private struct Node
     {
@@ -28,14 +31,17 @@ internal sealed class Ground
     }
 
     /// <summary>
-    /// Several triangles that form a convex polygon together. Paths are searched over polygons, because there are far fewer of them than triangles.
+    /// Several triangles that form a convex polygon together. Paths are searched over polygons, because there are far
+    /// fewer of them than triangles.
     /// </summary>
     public readonly record struct ConvexPolygon(int FirstSide, int SideCount, int Area);
 
     /// <summary>A side of a <see cref="ConvexPolygon"/>.</summary>
     /// <param name="Corner">Index of the point at which the side begins.</param>
     /// <param name="Across">Index of the polygon on the other side, or -1 at the edge of the ground.</param>
-    /// <param name="Twin">Number of this side in the polygon <paramref name="Across"/>, or -1 at the edge of the ground.</param>
+    /// <param name="Twin">
+    /// Number of this side in the polygon <paramref name="Across"/>, or -1 at the edge of the ground.
+    /// </param>
     public readonly record struct Side(int Corner, int Across, int Twin);
 
     private readonly Vector2[] points;
@@ -90,7 +96,8 @@ internal sealed class Ground
     private bool[] FindPathCorners()
     {
         var angles = new float[points.Length];
-        // Paths may turn at all points on the border of a navigation area, because a walker that may not enter the area has to go around it.
+        // Paths may turn at all points on the border of a navigation area, because a walker that may not enter the area
+        // has to go around it.
         foreach (ref readonly var t in triangles.AsSpan())
             if (EndsArea(t, t.AcrossAB) || EndsArea(t, t.AcrossBC) || EndsArea(t, t.AcrossCA)) angles[t.A] = angles[t.B] = angles[t.C] = MathF.Tau;
         // Paths may also turn at all other points with more than 180 degrees of ground around them.
@@ -137,7 +144,9 @@ internal sealed class Ground
 
     public bool Allows(int triangle, int areas) => triangle >= 0 && (areas >> triangles[triangle].Area & 1) != 0;
 
-    /// <summary>Returns the triangle nearest to a point, or -1 if there is none within the distance <paramref name="within"/>.</summary>
+    /// <summary>
+    /// Returns the triangle nearest to a point, or -1 if there is none within the distance <paramref name="within"/>.
+    /// </summary>
     public int Nearest(Vector2 point, float within, int areas, out Vector2 at) => Search(point, within, areas, edgesOnly: false, out at);
 
     /// <summary>Finds the nearest point where the ground ends or a forbidden area begins.</summary>

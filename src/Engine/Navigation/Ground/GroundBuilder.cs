@@ -15,10 +15,12 @@ internal static class GroundBuilder
     private const double MinPartArea = 1;                   // square metres; smaller islands are removed, so that taps near them select reachable ground
     private const double MaxSimplification = 0.03;          // metres by which an outline may change when it is simplified
 
-    // Corners are rounded to this grid when shapes are cut or merged. Otherwise, the borders of areas might not end exactly on the outlines of the ground.
+    // Corners are rounded to this grid when shapes are cut or merged. Otherwise, the borders of areas might not end
+    // exactly on the outlines of the ground.
     private static readonly PrecisionModel grid = new(Footprint.Grid);
     private static readonly GeometryFactory factory = new();
-    // Outlines keep pointed corners when they are grown, because rounded ones have more points and make path searches slower. Very long points are cut off.
+    // Outlines keep pointed corners when they are grown, because rounded ones have more points and make path searches
+    // slower. Very long points are cut off.
     private static readonly BufferParameters corners = new(2, EndCapStyle.Flat, JoinStyle.Mitre, 1.15);
 
     public static Ground Build(Vector2[] outline, IEnumerable<Vector2[]> obstacles, IReadOnlyList<(Vector2[] Outline, int Area)> areas, float radius)
@@ -26,7 +28,8 @@ internal static class GroundBuilder
         if (Shape(outline) is not { } ground) return new Ground([], []);
         // The centre of a walker stays away from the outline and from permanent obstacles by the radius of the walker.
         var free = BufferOp.Buffer(ground, -radius, corners);
-        // Grows all obstacles in one operation. Where they are close together, this is far faster than growing each one and merging the results.
+        // Grows all obstacles in one operation. Where they are close together, this is far faster than growing each one
+        // and merging the results.
         var blocked = BufferOp.Buffer(factory.BuildGeometry([.. obstacles.Select(Shape).OfType<Geometry>().SelectMany(Parts)]), radius, corners);
         free = OverlayNG.Overlay(free, blocked, SpatialFunction.Difference, grid);
         free = TopologyPreservingSimplifier.Simplify(free, MaxSimplification);
@@ -64,7 +67,8 @@ internal static class GroundBuilder
     }
 
     /// <summary>
-    /// Splits the ground along the borders of areas. The result also contains a polygon for each hole in the ground, which the caller has to leave out.
+    /// Splits the ground along the borders of areas. The result also contains a polygon for each hole in the ground,
+    /// which the caller has to leave out.
     /// </summary>
     private static IEnumerable<Polygon> Faces(Geometry free, IEnumerable<Geometry> areas)
     {
@@ -75,7 +79,8 @@ internal static class GroundBuilder
         return faces.GetPolygons().Cast<Polygon>();
     }
 
-    /// <summary>Converts an outline to a polygon. An outline that crosses itself is repaired. Returns null for an outline without an area.</summary>
+    /// <summary>Converts an outline to a polygon.</summary>
+    /// <remarks>An outline that crosses itself is repaired. Returns null for an outline without an area.</remarks>
     private static Geometry? Shape(Vector2[] outline)
     {
         if (outline.Length < 3 || outline.Any(point => !float.IsFinite(point.X) || !float.IsFinite(point.Y))) return null;

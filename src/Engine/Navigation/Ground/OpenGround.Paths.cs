@@ -5,14 +5,19 @@ namespace Engine;
 internal sealed partial class OpenGround
 {
     private const float MinSegmentLength = 3e-4f;           // metres; shorter segments of a path are left out
-    // Metres by which SearchWithRetry moves the start of a path away from the edge of the ground polygon that contains it.
+    // Metres by which SearchWithRetry moves the start of a path away from the edge of the ground polygon that contains
+    // it.
     private const double StepInside = 0.01;
     private const double MinGoalArea = 2;                   // square metres; a smaller free area between obstacles is not a valid goal
     private const int MaxNodes = 50_000;                    // limits the time and memory of a search without a result; far more than any path needs
 
-    /// <summary>A step of the path search: the path leads straight from its last corner through a part of a portal into the next piece of ground.</summary>
+    /// <summary>
+    /// A step of the path search: the path leads straight from its last corner through a part of a portal into the next
+    /// piece of ground.
+    /// </summary>
     /// <remarks>
-    /// Each node stands for many paths, which cross the same portal at different points. The best of these points is only known at the path's next turn.
+    /// Each node stands for many paths, which cross the same portal at different points. The best of these points is
+    /// only known at the path's next turn.
     /// </remarks>
     private struct SearchNode
     {
@@ -24,14 +29,19 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>What a search has found out about one portal.</summary>
-    /// <remarks>LastCorner, TurnsRight and PathLength describe the last path that was found through the portal.</remarks>
-    /// <param name="Search">The <see cref="searchNumber"/> of this search. Records of earlier searches are ignored.</param>
+    /// <remarks>
+    /// LastCorner, TurnsRight and PathLength describe the last path that was found through the portal.
+    /// </remarks>
+    /// <param name="Search">
+    /// The <see cref="searchNumber"/> of this search. Records of earlier searches are ignored.
+    /// </param>
     /// <param name="MaxLength">Every point of the portal can be reached by a path that is not longer than this.</param>
     private readonly record struct PortalRecord(int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
 
     private readonly List<SearchNode> nodes = [];
     private readonly PriorityQueue<int, double> openNodes = new();
-    // The length of the shortest path to each corner. Only valid if cornerSearch contains the current searchNumber for this corner.
+    // The length of the shortest path to each corner. Only valid if cornerSearch contains the current searchNumber for
+    // this corner.
     private double[] shortestLength = [];
     // Index: a corner or a piece of ground. Value: the searchNumber of the last search that has reached it.
     private int[] cornerSearch = [], pieceSearch = [], startSearch = [];
@@ -52,10 +62,13 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Finds the shortest path, as a list of its corners. If the goal cannot be reached, the path ends as close to it as possible.
+    /// Finds the shortest path, as a list of its corners. If the goal cannot be reached, the path ends as close to it
+    /// as possible.
     /// </summary>
     /// <param name="reach">Maximum distance of start and goal from the ground.</param>
-    /// <param name="unreachableGoal">The goal if there is enough free ground around it, but no path to it. Otherwise null.</param>
+    /// <param name="unreachableGoal">
+    /// The goal if there is enough free ground around it, but no path to it. Otherwise null.
+    /// </param>
     public PathStatus FindPath(Vector2 from, Vector2 to, int areas, float reach, List<Vector2> into, out Vector2? unreachableGoal)
     {
         Refresh();
@@ -74,12 +87,14 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Searches for a path through the portals that connect the pieces of ground. If the search fails, tries again from a slightly different start.
+    /// Searches for a path through the portals that connect the pieces of ground. If the search fails, tries again from
+    /// a slightly different start.
     /// </summary>
     private bool SearchWithRetry(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
     {
         if (Search(start, from, goal, to, areas, into, out nearest)) return true;
-        // If the path starts very close to a corner of a piece, the search may miss the portals that end there. So try again from a point farther inside.
+        // If the path starts very close to a corner of a piece, the search may miss the portals that end there. So try
+        // again from a point farther inside.
         var middle = default(DoubleVector2);
         foreach (var corner in Corners(start)) middle += corner.At * (1.0 / pieces[start].Count);
         var inwards = middle - from;
@@ -128,17 +143,20 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Continues the search from a piece of ground that a path has entered: adds one path for each portal that leads to a neighbouring piece.
+    /// Continues the search from a piece of ground that a path has entered: adds one path for each portal that leads to
+    /// a neighbouring piece.
     /// </summary>
     private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {
-        // From its last corner, the path can continue in all directions between rightEdge and leftEdge; zero means no limit.
+        // From its last corner, the path can continue in all directions between rightEdge and leftEdge; zero means no
+        // limit.
         DoubleVector2 rightEdge = default, leftEdge = default;
         bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
         if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
         else if (node.ArrivalDirection == default)
         {
-            // The path begins at a point where several portals meet. These may lead into the same piece of ground, which has to be entered only once.
+            // The path begins at a point where several portals meet. These may lead into the same piece of ground,
+            // which has to be entered only once.
             if (startSearch[node.Into] == searchNumber) return;
             startSearch[node.Into] = searchNumber;
         }
@@ -154,13 +172,16 @@ internal sealed partial class OpenGround
                 // No straight line leads from the path's last corner through this portal, so the path has to turn.
                 bool isLeft = DoubleVector2.Cross(leftEdge + rightEdge, portal.Left.At + portal.Right.At - node.LastCorner * 2) > 0;
                 var nearEnd = isLeft ? portal.Left : portal.Right;
-                // The path can turn at the closer end of this portal if a straight line leads from the path's last corner to this end.
+                // The path can turn at the closer end of this portal if a straight line leads from the path's last
+                // corner to this end.
                 if (DoubleVector2.Cross(rightEdge, nearEnd.At - node.LastCorner) >= -Epsilon && DoubleVector2.Cross(leftEdge, nearEnd.At - node.LastCorner) <= Epsilon) TurnAt(nearEnd, !isLeft, portal.Right, portal.Left, node);
-                // The path can also turn earlier, at an end of the portal through which it has entered this piece of ground.
+                // The path can also turn earlier, at an end of the portal through which it has entered this piece of
+                // ground.
                 TurnAt(isLeft ? node.Left : node.Right, !isLeft, portal.Right, portal.Left, node);
                 continue;
             }
-            // The path can cross the portal between these two points: 0 is the right end of the portal, and 1 its left end.
+            // The path can cross the portal between these two points: 0 is the right end of the portal, and 1 its left
+            // end.
             double from = rightEdge == default ? 0 : CrossingOf(portal, rightEdge, node.LastCorner, isLeftInside: true);
             double to = leftEdge == default ? 1 : CrossingOf(portal, leftEdge, node.LastCorner, isLeftInside: false);
             if (to - from > Epsilon) AddNode(node with { Right = PointOn(portal, from), Left = PointOn(portal, to), From = node.Into, Into = portal.To, Portal = i, Previous = index }, areas, goal);
@@ -182,7 +203,9 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>Returns whether the path has already crossed a piece of ground since its last turn.</summary>
-    /// <remarks>Without this check, the search could circle forever around a corner that has open ground on all sides.</remarks>
+    /// <remarks>
+    /// Without this check, the search could circle forever around a corner that has open ground on all sides.
+    /// </remarks>
     private bool HasCircled(int index, int piece)
     {
         var corner = nodes[index].LastCorner;
@@ -192,15 +215,19 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Returns where a line crosses a portal, from 0 (the portal's right end) to 1 (its left end). The path can only cross the portal on one side of this line.
+    /// Returns where a line crosses a portal, from 0 (the portal's right end) to 1 (its left end). The path can only
+    /// cross the portal on one side of this line.
     /// </summary>
     /// <param name="edge">The direction of the line, which begins at <paramref name="from"/>.</param>
-    /// <param name="isLeftInside">True if the path can cross the portal to the left of the line, false if it can cross it to the right.</param>
+    /// <param name="isLeftInside">
+    /// True if the path can cross the portal to the left of the line, false if it can cross it to the right.
+    /// </param>
     private static double CrossingOf(in Portal portal, DoubleVector2 edge, DoubleVector2 from, bool isLeftInside)
     {
         double right = DoubleVector2.Cross(edge, portal.Right.At - from), left = DoubleVector2.Cross(edge, portal.Left.At - from);
         if (!isLeftInside) (right, left) = (-right, -left);
-        // The results if the path can cross the portal anywhere, and if it can't cross it at all. A point exactly on the line can still be crossed.
+        // The results if the path can cross the portal anywhere, and if it can't cross it at all. A point exactly on
+        // the line can still be crossed.
         var (all, none) = isLeftInside ? (0, 1) : (1, 0);
         if (right >= -Epsilon && left >= -Epsilon) return all;
         // The portal is on the wrong side of the line, or the path would cross it from behind.
@@ -209,8 +236,8 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Returns a point of a portal, the line where two pieces of ground touch. If the point is almost at one end of it, returns that end, because paths can
-    /// turn there.
+    /// Returns a point of a portal, the line where two pieces of ground touch. If the point is almost at one end of it,
+    /// returns that end, because paths can turn there.
     /// </summary>
     private static PortalEnd PointOn(in Portal portal, double fraction)
     {
@@ -226,8 +253,8 @@ internal sealed partial class OpenGround
             if (cornerSearch[corner] == searchNumber && shortestLength[corner] < node.PathLength - Epsilon) return;
             (cornerSearch[corner], shortestLength[corner]) = (searchNumber, node.PathLength);
         }
-        // This node stands for several paths. Skip it if earlier paths lead to every point of its portal, and all of them are shorter than the shortest path of
-        // this node.
+        // This node stands for several paths. Skip it if earlier paths lead to every point of its portal, and all of
+        // them are shorter than the shortest path of this node.
         ref var earlier = ref portalRecords[node.Portal];
         double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner));
         if (earlier.Search == searchNumber && (shortest > earlier.MaxLength + Epsilon || corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight && earlier.PathLength <= node.PathLength + Epsilon)) return;
@@ -242,13 +269,15 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Estimates the length of the path from its last corner through the portal to the goal. Walls are ignored, so the real path is at least as long.
+    /// Estimates the length of the path from its last corner through the portal to the goal. Walls are ignored, so the
+    /// real path is at least as long.
     /// </summary>
     private double EstimateRest(in SearchNode node, DoubleVector2 goal)
     {
         var along = portals[node.Portal].RightToLeft;
         double side = DoubleVector2.Cross(along, goal - node.Right.At);
-        // If the goal is on this side of the portal, use its mirror image on the other side. The path through the portal has the same length.
+        // If the goal is on this side of the portal, use its mirror image on the other side. The path through the
+        // portal has the same length.
         if (side > 0) goal -= along.Left * (2 * side);
         var straight = goal - node.LastCorner;
         // If the straight line to the goal misses the portal, the path has to turn at one end of the portal.

@@ -4,14 +4,19 @@ namespace Engine;
 
 /// <summary>The ground that is free of obstacles at the moment.</summary>
 /// <remarks>
-/// This class cuts the convex polygons of the ground into smaller pieces around the obstacles. Portals are the lines where these pieces touch. Cutting is far
-/// faster than a new triangulation, so obstacles may appear and disappear at any time.
+/// This class cuts the convex polygons of the ground into smaller pieces around the obstacles. Portals are the lines
+/// where these pieces touch. Cutting is far faster than a new triangulation, so obstacles may appear and disappear at
+/// any time.
 /// </remarks>
-/// <param name="isPushing">True for walkers that push their way through obstacles. For them, only obstacles that never give way reduce the ground.</param>
+/// <param name="isPushing">
+/// True for walkers that push their way through obstacles. For them, only obstacles that never give way reduce the
+/// ground.
+/// </param>
 internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isPushing)
 {
     /// <summary>
-    /// Sides of a piece of ground with this number or a higher one are cuts along obstacles. Lower numbers are sides of the original polygon.
+    /// Sides of a piece of ground with this number or a higher one are cuts along obstacles. Lower numbers are sides of
+    /// the original polygon.
     /// </summary>
     public const int FirstCut = 32;
 
@@ -25,7 +30,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     }
 
     /// <summary>
-    /// One end of a portal, the line where two pieces of ground touch. If paths may turn at this end, PathCorner is the index of the corner there, otherwise
+    /// One end of a portal, the line where two pieces of ground touch. If paths may turn at this end, PathCorner is the
+    /// index of the corner there, otherwise
     /// -1.
     /// </summary>
     private readonly record struct PortalEnd(DoubleVector2 At, int PathCorner);
@@ -122,7 +128,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         if (Area(CollectionsMarshal.AsSpan(covered)) < MinPieceArea) return;    // the obstacle does not overlap this piece
 
         int area = pieces[piece].Area;
-        // Each side of the obstacle cuts off the part of the piece that is outside of that side. At the end, only the part below the obstacle remains.
+        // Each side of the obstacle cuts off the part of the piece that is outside of that side. At the end, only the
+        // part below the obstacle remains.
         for (int i = 0; i < obstacle.Length; i++)
         {
             outside.Clear();
@@ -175,7 +182,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         shape.Clear();
         if (clipped.Count >= 3) shape.AddRange(clipped);
 
-        // Returns the distance from the line of the cut. Tiny distances count as zero, so that a corner next to this line is not replaced by a new one.
+        // Returns the distance from the line of the cut. Tiny distances count as zero, so that a corner next to this
+        // line is not replaced by a new one.
         double Distance(DoubleVector2 at) => DoubleVector2.Cross(direction, at - from) is var distance && Math.Abs(distance) > Epsilon ? distance : 0;
     }
 
@@ -194,10 +202,17 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     /// <summary>Adds portals where two pieces of ground touch.</summary>
     /// <remarks>
-    /// Two pieces of the same polygon touch where an obstacle has cut it. Two pieces of neighbouring polygons touch along the side that these polygons share.
+    /// Two pieces of the same polygon touch where an obstacle has cut it. Two pieces of neighbouring polygons touch
+    /// along the side that these polygons share.
     /// </remarks>
-    /// <param name="line">If the pieces belong to neighbouring polygons: the number of the shared side in the polygon of <paramref name="piece"/>.</param>
-    /// <param name="otherLine">If the pieces belong to neighbouring polygons: the number of the shared side in the polygon of <paramref name="other"/>.</param>
+    /// <param name="line">
+    /// If the pieces belong to neighbouring polygons: the number of the shared side in the polygon of
+    /// <paramref name="piece"/>.
+    /// </param>
+    /// <param name="otherLine">
+    /// If the pieces belong to neighbouring polygons: the number of the shared side in the polygon of
+    /// <paramref name="other"/>.
+    /// </param>
     private void Connect(int piece, int other, int line = FirstCut, int otherLine = 0)
     {
         var corners1 = Corners(piece);
@@ -209,7 +224,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
             {
                 if (corners2[j].Line != (line < FirstCut ? otherLine : corners1[i].Line)) continue;
                 DoubleVector2 a = corners1[i].At, b = corners1[(i + 1) % corners1.Length].At, c = corners2[j].At, d = corners2[(j + 1) % corners2.Length].At;
-                // The pieces touch along their sides a-b and c-d, which run in opposite directions. The portal is the stretch where these sides overlap.
+                // The pieces touch along their sides a-b and c-d, which run in opposite directions. The portal is the
+                // stretch where these sides overlap.
                 var direction = b - a;
                 double length = direction.Length;
                 if (length < MinPortalWidth) continue;
@@ -268,7 +284,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     // ---- Nearest points ----
 
     /// <summary>
-    /// Returns the index of the nearest piece of ground without obstacles, or -1 if there is none within the distance <paramref name="within"/>.
+    /// Returns the index of the nearest piece of ground without obstacles, or -1 if there is none within the distance
+    /// <paramref name="within"/>.
     /// </summary>
     /// <param name="isCovered">True if there is ground at the point, but an obstacle stands on it.</param>
     private int Find(Vector2 point, float within, int areas, out DoubleVector2 at, out bool isCovered)
@@ -286,8 +303,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     }
 
     /// <summary>
-    /// Finds the piece of ground nearest to a point by checking all pieces. Only necessary if the point is under an obstacle, or is a goal that cannot be
-    /// reached.
+    /// Finds the piece of ground nearest to a point by checking all pieces. Only necessary if the point is under an
+    /// obstacle, or is a goal that cannot be reached.
     /// </summary>
     /// <param name="island">Searches only this group of connected pieces of ground. -1 for all pieces.</param>
     private int NearestPiece(DoubleVector2 point, int areas, int island, out DoubleVector2 at)

@@ -4,14 +4,18 @@ using Jitter2.LinearMath;
 
 namespace Engine;
 
-/// <summary>A body in the solver: a <see cref="Engine.Rigidbody"/> with its colliders, or a single collider that belongs to no Rigidbody.</summary>
+/// <summary>
+/// A body in the solver: a <see cref="Engine.Rigidbody"/> with its colliders, or a single collider that belongs to no
+/// Rigidbody.
+/// </summary>
 /// <remarks>
-/// In the solver, the position of a body is its centre of mass, and there is no scale. This class converts between the body and its object.
+/// In the solver, the position of a body is its centre of mass, and there is no scale. This class converts between the
+/// body and its object.
 /// </remarks>
 internal sealed class Body
 {
-    // MaxPushSpeed: metres per second. If code moves an object faster, this counts as a jump to a new position, which doesn't push other objects.
-    // MinBounceSpeed: metres per second. Slower objects don't bounce.
+    // MaxPushSpeed: metres per second. If code moves an object faster, this counts as a jump to a new position, which
+    // doesn't push other objects. MinBounceSpeed: metres per second. Slower objects don't bounce.
     private const float MaxPushSpeed = 20, MinBounceSpeed = 0.6f;
     // Metres and seconds. A body is stuck if it has kept moving for StuckTime, but has stayed within StuckDistance.
     private const float StuckDistance = 0.5f, StuckTime = 2;
@@ -34,17 +38,23 @@ internal sealed class Body
     /// <summary>True if mass and centre of mass have to be calculated again for the current shapes.</summary>
     public bool IsMassDirty { get; set; }
     public bool IsMovedByCode { get; set; }
-    /// <summary>The velocity before the last step. Contact events report how fast objects hit each other, not how fast they bounced off.</summary>
+    /// <summary>The velocity before the last step.</summary>
+    /// <remarks>Contact events report how fast objects hit each other, not how fast they bounced off.</remarks>
     public Vector3 Velocity { get; private set; }
-    /// <summary>True if the body keeps moving without getting anywhere, because it trembles between other bodies.</summary>
+    /// <summary>
+    /// True if the body keeps moving without getting anywhere, because it trembles between other bodies.
+    /// </summary>
     public bool IsStuck { get => field && Solver.IsActive; private set; }
 
     public bool IsDynamic => Solver.MotionType == MotionType.Dynamic;
-    /// <summary>True while the object is drawn at another position than that of its physics body, for example while it hops.</summary>
+    /// <summary>
+    /// True while the object is drawn at another position than that of its physics body, for example while it hops.
+    /// </summary>
     public bool HasVisualOffset => IsDynamic && Transform.HasVisualOffset;
 
     /// <summary>
-    /// Returns whether a joint connects two bodies. Such bodies don't push each other: the links of a chain overlap, and would otherwise never hang still.
+    /// Returns whether a joint connects two bodies. Such bodies don't push each other: the links of a chain overlap,
+    /// and would otherwise never hang still.
     /// </summary>
     public bool IsTiedTo(Body other)
     {
@@ -62,8 +72,8 @@ internal sealed class Body
         // Damping slows down rolling objects until they stop, as on felt or carpet. Without it they would roll forever.
         solver.Damping = (0.002f, 0.03f);                   // fractions of the linear and the angular velocity that are lost in each step
         solver.DeactivationThreshold = restSpeeds;
-        // Deactivate bodies after a short time, because inactive bodies cost no time. A stage loads hundreds of objects, and nearly all of them are at rest
-        // from the start.
+        // Deactivate bodies after a short time, because inactive bodies cost no time. A stage loads hundreds of
+        // objects, and nearly all of them are at rest from the start.
         solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
         ReadTransform();
         ApplyGoal();
@@ -75,7 +85,8 @@ internal sealed class Body
     public (Vector3 Position, Quaternion Rotation) ToLocal(Vector3 worldPosition, Quaternion worldRotation) =>
         (Transform.DirectionToLocal(worldPosition - Transform.VisualPosition) - center, Quaternion.Conjugate(Transform.VisualRotation) * worldRotation);
 
-    /// <summary>Updates the shape of a collider. If the collider belongs to another body or to none, it is moved to this one.</summary>
+    /// <summary>Updates the shape of a collider.</summary>
+    /// <remarks>If the collider belongs to another body or to none, it is moved to this one.</remarks>
     public void AddOrUpdateShape(Collider collider)
     {
         var shape = collider.UpdateShape(this);
@@ -95,10 +106,13 @@ internal sealed class Body
         Simulation.MarkMassDirty(this);
     }
 
-    /// <summary>Wakes all bodies that touch this one, because they may have to fall now. The solver does this whenever a position is set.</summary>
+    /// <summary>Wakes all bodies that touch this one, because they may have to fall now.</summary>
+    /// <remarks>The solver does this whenever a position is set.</remarks>
     public void WakeContacts() => Solver.Position = Solver.Position;
 
-    /// <summary>Finds the centre of mass, around which the body rotates, and distributes the mass over the shapes.</summary>
+    /// <summary>
+    /// Finds the centre of mass, around which the body rotates, and distributes the mass over the shapes.
+    /// </summary>
     public void UpdateMass()
     {
         IsMassDirty = false;
@@ -129,7 +143,8 @@ internal sealed class Body
     {
         if (transformVersion == Transform.Version) return;
         transformVersion = Transform.Version;
-        // The visual offset of a dynamic body is ignored. Otherwise a hop would lift the body itself, and the body would start to fall.
+        // The visual offset of a dynamic body is ignored. Otherwise a hop would lift the body itself, and the body
+        // would start to fall.
         var (position, rotation) = IsDynamic ? (Transform.Position, Transform.Rotation) : (Transform.VisualPosition, Transform.VisualRotation);
         targetPosition = position + Vector3.Transform(center, rotation);
         if (Solver.Orientation != (JQuaternion)rotation) Solver.Orientation = rotation;
@@ -149,11 +164,13 @@ internal sealed class Body
         transformVersion = Transform.Version;
     }
 
-    /// <summary>Stores the velocity of a dynamic body, and checks whether the body is stuck. Called before each step while the body is awake.</summary>
+    /// <summary>Stores the velocity of a dynamic body, and checks whether the body is stuck.</summary>
+    /// <remarks>Called before each step while the body is awake.</remarks>
     public void RecordMotion()
     {
         Velocity = Solver.Velocity;
-        // Continuous collision detection keeps bodies from sinking below a surface, but also prevents them from bouncing. So only slow bodies use it.
+        // Continuous collision detection keeps bodies from sinking below a surface, but also prevents them from
+        // bouncing. So only slow bodies use it.
         bool isSlow = Velocity.LengthSquared() < MinBounceSpeed * MinBounceSpeed;
         if (Solver.EnableCcd != isSlow) Solver.EnableCcd = isSlow;
         // The short time that the constructor sets is only for bodies that are at rest from the start.
@@ -167,14 +184,21 @@ internal sealed class Body
         lastMotionTime = Physics.Time;
         if (hasRested || Vector3.Distance(progressPosition, Solver.Position) > StuckDistance) (progressPosition, progressTime) = (Solver.Position, lastMotionTime);
         IsStuck = lastMotionTime - progressTime > StuckTime;
-        // For example, a ball that is caught by the thin rope of a railing would tremble and turn there forever. But a hanging object may swing.
+        // For example, a ball that is caught by the thin rope of a railing would tremble and turn there forever. But a
+        // hanging object may swing.
         Solver.DeactivationThreshold = lastMotionTime - progressTime > MaxStuckTime && Solver.Constraints.Count == 0 ? stuckRestSpeeds : restSpeeds;
     }
 
-    /// <summary>Called when code has moved the object. The solver then moves the body to the new position during the next physics steps.</summary>
-    /// <remarks>The body is not placed at the new position immediately, because it would then not push the objects in its way.</remarks>
+    /// <summary>
+    /// Called when code has moved the object. The solver then moves the body to the new position during the next
+    /// physics steps.
+    /// </summary>
+    /// <remarks>
+    /// The body is not placed at the new position immediately, because it would then not push the objects in its way.
+    /// </remarks>
     /// <param name="seconds">
-    /// Duration of the whole movement. A frame can have several physics steps, and the movement lasts until the end of the last one.
+    /// Duration of the whole movement. A frame can have several physics steps, and the movement lasts until the end of
+    /// the last one.
     /// </param>
     public void BeginMove(float seconds, bool canPush)
     {
@@ -203,7 +227,8 @@ internal sealed class Body
     /// <summary>Called after each step, to store the position from which the next movement begins.</summary>
     public void EndStep() => lastPosition = Solver.Position;
 
-    /// <summary>Called after the last physics step of a frame. Stops the body until code moves its object again.</summary>
+    /// <summary>Called after the last physics step of a frame.</summary>
+    /// <remarks>Stops the body until code moves its object again.</remarks>
     public void Stop()
     {
         Velocity = Vector3.Zero;

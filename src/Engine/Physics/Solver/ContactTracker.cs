@@ -1,9 +1,11 @@
 namespace Engine;
 
-/// <summary>Tracks which colliders touch or overlap, and notifies their components when a contact begins, continues and ends.</summary>
+/// <summary>
+/// Tracks which colliders touch or overlap, and notifies their components when a contact begins, continues and ends.
+/// </summary>
 /// <remarks>
-/// The solver only reports contacts in which an object is pushed. This class also finds all others, for example between a walking character and an item that
-/// doesn't move.
+/// The solver only reports contacts in which an object is pushed. This class also finds all others, for example between
+/// a walking character and an item that doesn't move.
 /// </remarks>
 internal abstract class ContactTracker<T> where T : Component
 {
@@ -31,11 +33,13 @@ internal abstract class ContactTracker<T> where T : Component
     protected abstract bool AreTouching(T a, T b, bool isTrigger, bool wereBefore);
     protected abstract void Notify(ContactChange change, T to, T other, bool isTrigger);
 
-    /// <summary>Marks a collider that has moved or changed. Only contacts of such colliders can begin or end in the next step.</summary>
+    /// <summary>Marks a collider that has moved or changed.</summary>
+    /// <remarks>Only contacts of such colliders can begin or end in the next step.</remarks>
     public void MarkDirty(T collider) => dirty.Add(collider);
 
     /// <summary>
-    /// Ends the contacts of a collider that was disabled. If it is enabled again before the next step, its contacts begin again in that step.
+    /// Ends the contacts of a collider that was disabled. If it is enabled again before the next step, its contacts
+    /// begin again in that step.
     /// </summary>
     public void Interrupt(T collider)
     {
@@ -108,7 +112,8 @@ internal abstract class ContactTracker<T> where T : Component
         }
     }
 
-    /// <summary>Called while a collider is being destroyed. The colliders that touched it are notified now, while it can still be accessed.</summary>
+    /// <summary>Called while a collider is being destroyed.</summary>
+    /// <remarks>The colliders that touched it are notified now, while it can still be accessed.</remarks>
     public void EndAllOf(T collider)
     {
         for (int i = contacts.Count - 1; i >= 0; i--)
@@ -142,7 +147,8 @@ internal abstract class ContactTracker<T> where T : Component
         pool.Push(contact);
     }
 
-    /// <summary>Calls all components of an object that handle contacts. An exception in one of them does not affect the others.</summary>
+    /// <summary>Calls all components of an object that handle contacts.</summary>
+    /// <remarks>An exception in one of them does not affect the others.</remarks>
     protected static void Call<TData>(SceneObject o, TData data, Action<Component, TData> callback)
     {
         if (!o.HandlesContacts) return;

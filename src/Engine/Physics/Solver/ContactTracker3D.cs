@@ -5,7 +5,8 @@ namespace Engine;
 /// <summary>Tracks contacts between solid colliders, and which colliders are in a trigger.</summary>
 internal sealed class ContactTracker3D : ContactTracker<Collider>
 {
-    // Metres. A contact begins when the gap is at most MaxTouchGap, and ends above MinSeparation, which is larger because objects at rest tremble.
+    // Metres. A contact begins when the gap is at most MaxTouchGap, and ends above MinSeparation, which is larger
+    // because objects at rest tremble.
     private const float MaxTouchGap = 0.002f, MinSeparation = 0.02f;
 
     protected override bool HasShape(Collider collider) => collider.Shape is not null;

@@ -4,7 +4,9 @@ using Jitter2.LinearMath;
 
 namespace Engine;
 
-/// <summary>The shape of a collider in the solver: a <see cref="ConvexShape"/>, or a <see cref="Surface"/> for a ground mesh.</summary>
+/// <summary>
+/// The shape of a collider in the solver: a <see cref="ConvexShape"/>, or a <see cref="Surface"/> for a ground mesh.
+/// </summary>
 internal interface IShape
 {
     Collider Collider { get; }
@@ -31,8 +33,8 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
     public Collider Collider => collider;
 
     /// <summary>
-    /// Updates the position and rotation of this shape in a body. Also has to be called after the size of <see cref="TransformedShape.OriginalShape"/> has
-    /// changed.
+    /// Updates the position and rotation of this shape in a body. Also has to be called after the size of
+    /// <see cref="TransformedShape.OriginalShape"/> has changed.
     /// </summary>
     public void Place(Body body, Vector3 worldPosition, Quaternion worldRotation)
     {
@@ -51,7 +53,8 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
     }
 
     /// <summary>
-    /// Extends the bounding box to the position where the object is drawn. During a hop, for example, touches would otherwise miss the visible object.
+    /// Extends the bounding box to the position where the object is drawn. During a hop, for example, touches would
+    /// otherwise miss the visible object.
     /// </summary>
     public override void CalculateBoundingBox(in JQuaternion orientation, in JVector position, out JBoundingBox box)
     {
@@ -75,7 +78,8 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
     {
         var from = ray.Origin - center;
         float towards = -Vector3.Dot(from, ray.Direction);
-        // The usual formula for a sphere subtracts two large squares if the ray starts far away. Using the nearest point is more precise.
+        // The usual formula for a sphere subtracts two large squares if the ray starts far away. Using the nearest
+        // point is more precise.
         var nearest = from + ray.Direction * towards;
         float inside = radius * radius - nearest.LengthSquared();
         distance = inside < 0 ? -1 : towards - MathF.Sqrt(inside);
@@ -105,7 +109,8 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
                 if (enter >= 0 && at >= 0 && at <= length) distance = enter;
             }
         }
-        // A ray that starts inside the capsule does not hit it. Without this check, the ray could hit one of the two spheres at the ends of the capsule.
+        // A ray that starts inside the capsule does not hit it. Without this check, the ray could hit one of the two
+        // spheres at the ends of the capsule.
         if (IsWithin(ray.Origin, a, b, radius)) return false;
         if (IntersectsSphere(ray, a, radius, out float first)) distance = Math.Min(distance, first);
         if (IntersectsSphere(ray, b, radius, out float second)) distance = Math.Min(distance, second);

@@ -16,7 +16,8 @@ internal sealed class MeshShape
     public TriangleTree Triangles => tree.GetAwaiter().GetResult();
     public bool IsReady => tree.IsCompleted || FrameLoop.WaitsForWork;  // true in tests, which wait for the tree instead
     /// <summary>
-    /// The outermost point of the model in each of many directions. Together they approximate the convex hull with far fewer points than the model has.
+    /// The outermost point of the model in each of many directions. Together they approximate the convex hull with far
+    /// fewer points than the model has.
     /// </summary>
     public Vector3[] Hull => field ??= FindHull();
 
@@ -43,7 +44,8 @@ internal sealed class MeshShape
         return new TriangleTree(points, corners);
     }
 
-    /// <summary>Returns the shape of a single mesh. Line of sight checks call this for many meshes in each frame, so it allocates nothing.</summary>
+    /// <summary>Returns the shape of a single mesh.</summary>
+    /// <remarks>Line of sight checks call this for many meshes in each frame, so it allocates nothing.</remarks>
     public static MeshShape Of(Mesh mesh)
     {
         var part = (mesh, mesh.Version, Matrix4x4.Identity);

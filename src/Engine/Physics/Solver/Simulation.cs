@@ -6,7 +6,9 @@ using Jitter2.LinearMath;
 
 namespace Engine;
 
-/// <summary>Connects the scene with the solver: passes on what code has changed, runs a step, and writes back what has moved.</summary>
+/// <summary>
+/// Connects the scene with the solver: passes on what code has changed, runs a step, and writes back what has moved.
+/// </summary>
 internal static class Simulation
 {
     private static readonly List<Collider> dirtyColliders = [];
@@ -20,7 +22,8 @@ internal static class Simulation
 
     /// <summary>The solver's world, created for the first collider.</summary>
     /// <remarks>
-    /// In the deterministic mode, the solver always handles contacts in the same order. So two sessions with the same input are identical.
+    /// In the deterministic mode, the solver always handles contacts in the same order. So two sessions with the same
+    /// input are identical.
     /// </remarks>
     public static World World => world ??= new World { BroadPhaseFilter = new Filter(), SolveMode = SolveMode.Deterministic };
     public static bool IsEmpty => world is null && dirtyColliders.Count == 0;
@@ -32,7 +35,9 @@ internal static class Simulation
 
     // ---- Changes made by code ----
 
-    /// <summary>Schedules the update of a collider whose position or shape has changed, or that was enabled or disabled.</summary>
+    /// <summary>
+    /// Schedules the update of a collider whose position or shape has changed, or that was enabled or disabled.
+    /// </summary>
     public static void MarkDirty(Collider collider)
     {
         if (collider.IsDirty) return;
@@ -47,7 +52,9 @@ internal static class Simulation
         dirtyRigidbodies.Add(body);
     }
 
-    /// <summary>Schedules a call of <see cref="Body.UpdateMass"/>, after the mass or the shapes of a body have changed.</summary>
+    /// <summary>
+    /// Schedules a call of <see cref="Body.UpdateMass"/>, after the mass or the shapes of a body have changed.
+    /// </summary>
     public static void MarkMassDirty(Body body)
     {
         if (body.Rigidbody is null || body.IsMassDirty) return;
@@ -56,7 +63,8 @@ internal static class Simulation
     }
 
     /// <param name="isStep">
-    /// True directly before a physics step. Bodies that only code can move then keep their old positions, because the step itself moves them to the new ones.
+    /// True directly before a physics step. Bodies that only code can move then keep their old positions, because the
+    /// step itself moves them to the new ones.
     /// </param>
     public static void Sync(bool isStep = false)
     {
@@ -177,7 +185,8 @@ internal static class Simulation
         world = null;
     }
 
-    /// <summary>Decides which shapes can collide in the solver. Queries do not use this filter, so they also find triggers.</summary>
+    /// <summary>Decides which shapes can collide in the solver.</summary>
+    /// <remarks>Queries do not use this filter, so they also find triggers.</remarks>
     private sealed class Filter : IBroadPhaseFilter
     {
         bool IBroadPhaseFilter.Filter(IDynamicTreeProxy a, IDynamicTreeProxy b)
@@ -187,13 +196,16 @@ internal static class Simulation
             if (bodyA.IsTiedTo(bodyB)) return false;
             if (bodyA.IsStuck && IsPassable((IShape)b, bodyA) || bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
-            // A surface finds its contacts itself. If the other shape is asleep and the surface is static, the solver keeps the old contacts.
+            // A surface finds its contacts itself. If the other shape is asleep and the surface is static, the solver
+            // keeps the old contacts.
             if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.RegisterContacts(convexShape);
             return false;
         }
 
         /// <summary>Returns whether a stuck body may pass through an obstacle, so that it can come to rest.</summary>
-        /// <remarks>True for characters and posts beside the body, but never for walls or for anything below it.</remarks>
+        /// <remarks>
+        /// True for characters and posts beside the body, but never for walls or for anything below it.
+        /// </remarks>
         private static bool IsPassable(IShape obstacle, Body stuckBody) => obstacle.Collider is CapsuleCollider { Rigidbody: null } capsule && capsule.Bounds.Max.Y > stuckBody.Solver.Position.Y;
     }
 }

@@ -6,11 +6,14 @@ using Jitter2.LinearMath;
 namespace Engine;
 
 /// <summary>Ground made of triangles, which can only be hit from the front.</summary>
-/// <remarks>For the solver, the whole mesh is a single shape. A town has too many triangles to add each of them as a separate shape.</remarks>
+/// <remarks>
+/// For the solver, the whole mesh is a single shape. A town has too many triangles to add each of them as a separate
+/// shape.
+/// </remarks>
 internal sealed class Surface : RigidBodyShape, IShape
 {
-    // MaxFlatDot: a body touches the face of a triangle, and not only its edge, if the dot product of contact direction and triangle normal is below this.
-    // Tolerance: metres by which bodies may sink into the ground or float above it.
+    // MaxFlatDot: a body touches the face of a triangle, and not only its edge, if the dot product of contact direction
+    // and triangle normal is below this. Tolerance: metres by which bodies may sink into the ground or float above it.
     private const float MaxFlatDot = -0.95f, Tolerance = 0.01f;
     private const float MaxDepth = 0.5f;                    // metres; a body that is deeper below a triangle is let through, because it has come from below
 
@@ -56,13 +59,15 @@ internal sealed class Surface : RigidBodyShape, IShape
         return true;
     }
 
-    /// <summary>Measures gaps of up to 0.1 metres. Larger ones are returned as 0.1, because no caller needs to know them exactly.</summary>
+    /// <summary>Measures gaps of up to 0.1 metres.</summary>
+    /// <remarks>Larger ones are returned as 0.1, because no caller needs to know them exactly.</remarks>
     public float Gap<T>(in T other, Quaternion rotation, Vector3 position) where T : ISupportMappable
     {
         float gap = 0.1f;
         if (scale > 0 && other is ConvexShape { OriginalShape: SphereShape ball } convexShape)
         {
-            // The distance to a sphere can be calculated faster. This matters because the large spheres around characters are often close to many triangles.
+            // The distance to a sphere can be calculated faster. This matters because the large spheres around
+            // characters are often close to many triangles.
             convexShape.GetCenter(out var localCenter);
             var center = Vector3.Transform(localCenter, rotation) + position;
             return Math.Max(0, triangles.Distance(Vector3.Transform(center, toLocal), (ball.Radius + gap) / scale) * scale - ball.Radius);
@@ -87,7 +92,8 @@ internal sealed class Surface : RigidBodyShape, IShape
         foreach (int i in found)
         {
             var triangle = At(i);
-            // Skip triangles that can't be hit earlier than the nearest hit so far. On level ground, only the first triangle has to be checked exactly.
+            // Skip triangles that can't be hit earlier than the nearest hit so far. On level ground, only the first
+            // triangle has to be checked exactly.
             if (triangle.DistanceToBounds(box, direction) > distance - ConvexShape.MinThickness) continue;
             if (NarrowPhase.Sweep(other, triangle, rotation, JQuaternion.Identity, from, JVector.Zero, direction, JVector.Zero, out _, out var at, out var towards, out float pathLength) && pathLength < distance)
                 (distance, point, normal) = (pathLength, at, -(Vector3)towards);
@@ -102,8 +108,8 @@ internal sealed class Surface : RigidBodyShape, IShape
     {
         var (body, own) = (convexShape.RigidBody, RigidBody);
         var box = convexShape.WorldBoundingBox;
-        // Search for triangles around the body, and not around the drawn object. While an object hops, it may be drawn partly behind a fence, and would be
-        // pulled to the other side.
+        // Search for triangles around the body, and not around the drawn object. While an object hops, it may be drawn
+        // partly behind a fence, and would be pulled to the other side.
         if (convexShape.Collider.Body!.HasVisualOffset) ShapeHelper.CalculateBoundingBox(convexShape, body.Orientation, body.Position, out box);
         Find(box.Min, box.Max + new Vector3(0, MaxDepth, 0));
         convexShape.GetCenter(out var localCenter);
@@ -118,14 +124,16 @@ internal sealed class Surface : RigidBodyShape, IShape
 
             if (!NarrowPhase.Collision(convexShape, triangle, body.Orientation, JQuaternion.Identity, body.Position, JVector.Zero, out var a, out var b, out var towards, out float depth)) continue;
             if (depth < -Tolerance && height >= 0) continue;
-            // Where two triangles of a level floor meet, the contact is treated as flat. Otherwise objects would stumble over the edge between them.
+            // Where two triangles of a level floor meet, the contact is treated as flat. Otherwise objects would
+            // stumble over the edge between them.
             if (height < 0 || Vector3.Dot(towards, up) < MaxFlatDot)
             {
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 convexShape.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // Usually, the triangle supports the lowest point of the object. If this point hangs down beside the triangle, keep the contact that
-                // was found above. A ball is always supported at its lowest point. Otherwise, it would roll aside when it lands.
+                // Usually, the triangle supports the lowest point of the object. If this point hangs down beside the
+                // triangle, keep the contact that was found above. A ball is always supported at its lowest point.
+                // Otherwise, it would roll aside when it lands.
                 if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;
@@ -148,7 +156,8 @@ internal sealed class Surface : RigidBodyShape, IShape
     // ---- The whole mesh as one shape ----
 
     /// <summary>
-    /// Objects can fall through the ground at high speed. The box extends below the ground, so that these objects are still found and lifted again.
+    /// Objects can fall through the ground at high speed. The box extends below the ground, so that these objects are
+    /// still found and lifted again.
     /// </summary>
     public override void CalculateBoundingBox(in JQuaternion orientation, in JVector position, out JBoundingBox box)
     {

@@ -2,7 +2,8 @@ using System.Runtime.CompilerServices;
 
 namespace Engine;
 
-/// <summary>Finds the triangles of a mesh near a position or along a ray. Each box of the tree is divided into two, across its longest side.</summary>
+/// <summary>Finds the triangles of a mesh near a position or along a ray.</summary>
+/// <remarks>Each box of the tree is divided into two, across its longest side.</remarks>
 internal sealed class TriangleTree
 {
     private const int LeafSize = 4;
@@ -20,7 +21,8 @@ internal sealed class TriangleTree
     public int Count => corners.Length / 3;
     public Box Bounds => Count == 0 ? default : Box.Between(nodes[0].Min, nodes[0].Max);
 
-    // Fully optimises this code before its first call. A tree is built only once, while a stage loads, so the runtime could not optimise it step by step.
+    // Fully optimises this code before its first call. A tree is built only once, while a stage loads, so the runtime
+    // could not optimise it step by step.
     [MethodImpl(MethodImplOptions.AggressiveOptimization)]
     public TriangleTree(ReadOnlySpan<Vector3> points, ReadOnlySpan<int> indices)
     {
@@ -82,7 +84,9 @@ internal sealed class TriangleTree
 
     public (Vector3 A, Vector3 B, Vector3 C) this[int triangle] => (corners[triangle * 3], corners[triangle * 3 + 1], corners[triangle * 3 + 2]);
 
-    /// <summary>Clears the list, and fills it with the indices of all triangles whose bounding box overlaps a box.</summary>
+    /// <summary>
+    /// Clears the list, and fills it with the indices of all triangles whose bounding box overlaps a box.
+    /// </summary>
     public void Find(Box box, List<int> into)
     {
         into.Clear();
@@ -113,7 +117,8 @@ internal sealed class TriangleTree
             min.X <= otherMax.X && otherMin.X <= max.X && min.Y <= otherMax.Y && otherMin.Y <= max.Y && min.Z <= otherMax.Z && otherMin.Z <= max.Z;
     }
 
-    /// <summary>Finds the first triangle that a ray hits from the front. The direction may have any length, and the distance is a multiple of it.</summary>
+    /// <summary>Finds the first triangle that a ray hits from the front.</summary>
+    /// <remarks>The direction may have any length, and the distance is a multiple of it.</remarks>
     public bool Intersects(Vector3 from, Vector3 direction, out float distance, out int triangle)
     {
         distance = float.MaxValue;
@@ -141,7 +146,8 @@ internal sealed class TriangleTree
 
         static bool Passes(in Node node, Vector3 from, Vector3 inverse, float max)
         {
-            // If the box is flat and the ray runs within its plane, 0 * infinity results in NaN. The ray is then not limited along this axis.
+            // If the box is flat and the ray runs within its plane, 0 * infinity results in NaN. The ray is then not
+            // limited along this axis.
             float enter = 0, leave = max;
             for (int i = 0; i < 3; i++)
             {

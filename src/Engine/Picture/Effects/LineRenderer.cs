@@ -61,7 +61,8 @@ public class LineRenderer : Renderer
         }
     }
 
-    /// <summary>Creates two vertices for each point. The shader moves them apart, at right angles to the line and to the view direction.</summary>
+    /// <summary>Creates two vertices for each point.</summary>
+    /// <remarks>The shader moves them apart, at right angles to the line and to the view direction.</remarks>
     private void Build()
     {
         hasChanged = false;
@@ -128,7 +129,8 @@ public sealed class TrailRenderer : LineRenderer
         while (expiredCount < path.Count && path[expiredCount].End.HasPassed) expiredCount++;
         path.RemoveRange(0, expiredCount);
         if (IsEmitting && (path.Count == 0 || Vector3.Distance(path[^1].Point, position) >= Spacing)) path.Add((position, Deadline.In(Lifetime, Clock.UsesUnscaledTime)));
-        // The trail ends at the current position of the object, even if the object has not moved far enough for a new stored point.
+        // The trail ends at the current position of the object, even if the object has not moved far enough for a new
+        // stored point.
         bool hasMoved = IsEmitting && path.Count > 0 && path[^1].Point != position;
         PointCount = path.Count + (hasMoved ? 1 : 0);
         for (int i = 0; i < path.Count; i++) SetPoint(i, path[i].Point);

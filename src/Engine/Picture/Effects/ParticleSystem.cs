@@ -4,7 +4,9 @@ namespace Engine;
 
 public enum EmissionShape { Point, Sphere, Box, Circle, Cone }
 
-/// <summary>A number of particles that are emitted at the same time, some seconds after the start of the effect.</summary>
+/// <summary>
+/// A number of particles that are emitted at the same time, some seconds after the start of the effect.
+/// </summary>
 public record struct ParticleBurst
 {
     [Authored] public float Time;
@@ -13,8 +15,8 @@ public record struct ParticleBurst
 
 /// <summary>Emits many small images that move, change and fade.</summary>
 /// <remarks>
-/// If the effect is moved or attached to another object, existing particles stay where they are in the world. If it is stopped, they live on until the end
-/// of their lifetime.
+/// If the effect is moved or attached to another object, existing particles stay where they are in the world. If it is
+/// stopped, they live on until the end of their lifetime.
 /// </remarks>
 public sealed class ParticleSystem : Renderer
 {
@@ -59,14 +61,19 @@ public sealed class ParticleSystem : Renderer
 
     [Authored] public EmissionShape Shape { get; set; } = EmissionShape.Cone;
     [Authored] public Vector3 ShapePosition { get; set; }
-    /// <summary>The radius of a sphere or circle, the edge lengths of a box, or the diameter of the narrow end of a cone.</summary>
+    /// <summary>
+    /// The radius of a sphere or circle, the edge lengths of a box, or the diameter of the narrow end of a cone.
+    /// </summary>
     [Authored] public Vector3 ShapeScale { get; set; } = Vector3.One;
-    /// <summary>The angle between the side and the axis of <see cref="EmissionShape.Cone"/>, in degrees. The cone opens along the object's z axis.</summary>
+    /// <summary>The angle between the side and the axis of <see cref="EmissionShape.Cone"/>, in degrees.</summary>
+    /// <remarks>The cone opens along the object's z axis.</remarks>
     [Authored] public float ShapeAngle { get; set; } = 25;
 
     /// <summary>Whether existing particles move with the object.</summary>
     [Authored] public bool MovesAlong { get; set; }
-    /// <summary>Whether particles lie in the object's xy plane, like rings on the ground, instead of facing the camera.</summary>
+    /// <summary>
+    /// Whether particles lie in the object's xy plane, like rings on the ground, instead of facing the camera.
+    /// </summary>
     [Authored] public bool LiesFlat { get; set; }
 
     // ---- Initial values. X is the minimum and Y the maximum ----
@@ -88,7 +95,8 @@ public sealed class ParticleSystem : Renderer
     /// <summary>The fraction of its speed that a particle loses per second.</summary>
     [Authored] public float Drag { get; set; }
     /// <summary>
-    /// The size of a particle is multiplied by the value of this curve. The particle is emitted at time 0 of the curve, and disappears at time 1.
+    /// The size of a particle is multiplied by the value of this curve. The particle is emitted at time 0 of the curve,
+    /// and disappears at time 1.
     /// </summary>
     [Authored] public Curve? SizeOverLife { get; set; }
     [Authored] public Curve? AlphaOverLife { get; set; }
@@ -96,7 +104,9 @@ public sealed class ParticleSystem : Renderer
     // ---- Playback ----
 
     public int Count { get; private set; }
-    /// <summary>Seconds since the start of the effect or of its current loop, including <see cref="StartDelay"/>.</summary>
+    /// <summary>
+    /// Seconds since the start of the effect or of its current loop, including <see cref="StartDelay"/>.
+    /// </summary>
     public float Time { get; private set; }
     public bool IsPaused { get; private set; }
     /// <summary>Whether the effect emits new particles. Also true while it is paused.</summary>
@@ -108,7 +118,8 @@ public sealed class ParticleSystem : Renderer
     /// <summary>Starts the effect, or resumes it after a pause.</summary>
     public void Play(bool withChildren = true)
     {
-        // If an effect that doesn't loop is still running, for example after an earlier tap, start it again. Its existing particles stay.
+        // If an effect that doesn't loop is still running, for example after an earlier tap, start it again. Its
+        // existing particles stay.
         if (!isEmitting || !Loops && !IsPaused && FrameLoop.FrameCount > playFrame + 1) (Time, emissionRemainder) = (0, 0);
         // Calls in consecutive frames count as one call, so they don't start the effect again and again.
         playFrame = FrameLoop.FrameCount;
@@ -135,7 +146,10 @@ public sealed class ParticleSystem : Renderer
         if (withChildren) ForChildren(static child => child.Clear(false));
     }
 
-    /// <summary>Advances the effect by some seconds, from its beginning or its current state, and pauses it there. <see cref="Play"/> resumes it.</summary>
+    /// <summary>
+    /// Advances the effect by some seconds, from its beginning or its current state, and pauses it there.
+    /// <see cref="Play"/> resumes it.
+    /// </summary>
     public void Simulate(float seconds, bool withChildren = true, bool fromBeginning = true)
     {
         if (fromBeginning)
@@ -218,7 +232,8 @@ public sealed class ParticleSystem : Renderer
         }
     }
 
-    /// <summary>Emits the bursts within a time range. Excludes the end of the range, because the next one begins there.</summary>
+    /// <summary>Emits the bursts within a time range.</summary>
+    /// <remarks>Excludes the end of the range, because the next one begins there.</remarks>
     private void EmitBursts(float from, float to)
     {
         foreach (var burst in Bursts)
@@ -264,7 +279,10 @@ public sealed class ParticleSystem : Renderer
         };
     }
 
-    /// <summary>Returns a random number from 0 to 1. Doesn't use <see cref="Dice"/>, so that effects have no influence on random events in the game.</summary>
+    /// <summary>
+    /// Returns a random number from 0 to 1. Doesn't use <see cref="Dice"/>, so that effects have no influence on random
+    /// events in the game.
+    /// </summary>
     private float NextFloat()
     {
         seed = seed * 1664525 + 1013904223;
@@ -298,8 +316,8 @@ public sealed class ParticleSystem : Renderer
 
     /// <summary>A mesh with four vertices for each particle. All four are at the centre of the particle.</summary>
     /// <remarks>
-    /// The second texture coordinates are the offsets of the vertices. The shader adds them for each camera, so that every camera sees the particle from the
-    /// front.
+    /// The second texture coordinates are the offsets of the vertices. The shader adds them for each camera, so that
+    /// every camera sees the particle from the front.
     /// </remarks>
     public override Mesh? DrawnMesh
     {
@@ -366,7 +384,8 @@ public sealed class ParticleSystem : Renderer
 }
 
 /// <summary>
-/// Creates arrays for meshes that consist of quads. The vertices of each quad are in this order: lower left, upper left, upper right, lower right.
+/// Creates arrays for meshes that consist of quads. The vertices of each quad are in this order: lower left, upper
+/// left, upper right, lower right.
 /// </summary>
 internal static class Quads
 {

@@ -2,8 +2,13 @@ using System.Threading;
 
 namespace Engine;
 
-/// <summary>Decodes a long recording while it plays. The mixer never waits for it: if a part is late, silence is played instead.</summary>
-/// <remarks>Only a few chunks are in memory: the one that is playing, and the next ones, which another thread decodes in advance.</remarks>
+/// <summary>
+/// Decodes a long recording while it plays. The mixer never waits for it: if a part is late, silence is played instead.
+/// </summary>
+/// <remarks>
+/// Only a few chunks are in memory: the one that is playing, and the next ones, which another thread decodes in
+/// advance.
+/// </remarks>
 internal sealed class AudioStream : IThreadPoolWorkItem
 {
     private const int MaxChunks = 3, ChunkSeconds = 2;
@@ -35,7 +40,8 @@ internal sealed class AudioStream : IThreadPoolWorkItem
         return default;
     }
 
-    /// <summary>Called by the mixer with the next audio frame that it needs. Releases the chunks before this frame, so that new ones can be decoded.</summary>
+    /// <summary>Called by the mixer with the next audio frame that it needs.</summary>
+    /// <remarks>Releases the chunks before this frame, so that new ones can be decoded.</remarks>
     public void Pass(int frame)
     {
         int newPassedCount = passedCount, end = Volatile.Read(ref decodedCount);
@@ -76,7 +82,8 @@ internal sealed class AudioStream : IThreadPoolWorkItem
         }
     }
 
-    /// <summary>Reads the next chunk. A reader can't go back, so a new one is opened when a loop returns to the beginning.</summary>
+    /// <summary>Reads the next chunk.</summary>
+    /// <remarks>A reader can't go back, so a new one is opened when a loop returns to the beginning.</remarks>
     private void ReadNext(short[] buffer)
     {
         if (reader is null || readerPosition > nextStart) (reader, readerPosition) = (recording.Open!(), 0);

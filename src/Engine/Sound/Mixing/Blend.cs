@@ -3,7 +3,8 @@ using System.Runtime.Intrinsics;
 
 namespace Engine;
 
-/// <summary>Adds sound to a buffer, eight samples at a time. The volume can change linearly within the buffer. Left and right samples alternate.</summary>
+/// <summary>Adds sound to a buffer, eight samples at a time.</summary>
+/// <remarks>The volume can change linearly within the buffer. Left and right samples alternate.</remarks>
 internal static class Blend
 {
     private const int Width = 8;

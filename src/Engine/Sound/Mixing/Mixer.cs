@@ -4,13 +4,16 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>
-/// Mixes all voices, in blocks of 0.01 seconds. Everything here except <see cref="Begin"/> runs on the thread that pulls the samples.
+/// Mixes all voices, in blocks of 0.01 seconds. Everything here except <see cref="Begin"/> runs on the thread that
+/// pulls the samples.
 /// </summary>
 internal sealed class Mixer
 {
     public const int BlockFrames = AudioClock.SampleRate / 100;
     public const double BlockSeconds = (double)BlockFrames / AudioClock.SampleRate;
-    /// <summary>If more sounds play at the same time, the quietest one-shots are ended, because the result would only be noise.</summary>
+    /// <summary>
+    /// If more sounds play at the same time, the quietest one-shots are ended, because the result would only be noise.
+    /// </summary>
     private const int MaxSounds = 48;
     /// <summary>The highest level of a sample in the output. Louder moments are lowered to it.</summary>
     private const float MaxLevel = 0.95f;
@@ -28,20 +31,22 @@ internal sealed class Mixer
     // ---- Written by the main thread ----
 
     public float Volume = 1;
-    /// <summary>True while the window is hidden, and no frames are running. All sounds fade out, and are then paused together with the audio clock.</summary>
+    /// <summary>True while the window is hidden, and no frames are running.</summary>
+    /// <remarks>All sounds fade out, and are then paused together with the audio clock.</remarks>
     public bool IsHeld;
     public IAudioFilter[] Filters = [];
     public Func<AudioClip, float[]?>? SeparateOutput;
 
-    /// <summary>The time of the audio clock, in samples. A sound that is started now can't be heard before this sample.</summary>
+    /// <summary>The time of the audio clock, in samples.</summary>
+    /// <remarks>A sound that is started now can't be heard before this sample.</remarks>
     public long Now => Interlocked.Read(ref now);
 
     public void Begin(Voice voice, Playback sound) => begun.Enqueue((voice, sound));
 
     public void Pull(Span<float> samples)
     {
-        // The audio device calls this method. While the device doesn't work, the frame loop calls it instead. When the device recovers, the two calls can
-        // overlap: then one of them returns silence.
+        // The audio device calls this method. While the device doesn't work, the frame loop calls it instead. When the
+        // device recovers, the two calls can overlap: then one of them returns silence.
         if (Interlocked.Exchange(ref isPulling, 1) == 1)
         {
             samples.Clear();
@@ -104,10 +109,14 @@ internal sealed class Mixer
     }
 
     /// <summary>Makes loud moments quieter, so that no sample exceeds <see cref="MaxLevel"/>.</summary>
-    /// <remarks>The gain is the same for all sounds and changes gradually. Compressing each loud sample would distort the vowels of voices.</remarks>
+    /// <remarks>
+    /// The gain is the same for all sounds and changes gradually. Compressing each loud sample would distort the vowels
+    /// of voices.
+    /// </remarks>
     private void LowerPeaks()
     {
-        // The gain that the loudest sample allows, and the change per frame with which the gain is low enough for each sample in time.
+        // The gain that the loudest sample allows, and the change per frame with which the gain is low enough for each
+        // sample in time.
         float lowest = 1, steepest = 0;
         for (int i = 0; i < mix.Length; i++)
         {

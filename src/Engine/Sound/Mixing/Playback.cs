@@ -4,8 +4,8 @@ using System.Threading.Tasks;
 namespace Engine;
 
 /// <summary>
-/// A single playback of a clip. The main thread writes the settings. The mixer reads them with each block, and updates the state. The two threads never
-/// wait for each other.
+/// A single playback of a clip. The main thread writes the settings. The mixer reads them with each block, and updates
+/// the state. The two threads never wait for each other.
 /// </summary>
 internal sealed class Playback
 {
@@ -13,14 +13,17 @@ internal sealed class Playback
     private AudioStream? stream;
     private double position;
     private volatile bool isDecoded, hasSounded, isOver;
-    // Number of samples that were due while the clip was still being decoded. A looping clip skips this part, to stay in time with other loops.
+    // Number of samples that were due while the clip was still being decoded. A looping clip skips this part, to stay
+    // in time with other loops.
     private long missedSamples;
     private float fade;                                     // 0 while silent, 1 at full volume; changes gradually within a block, to avoid clicks
 
-    /// <summary>A voice of the mixer can have several playbacks, which form a linked list. This is the next one in the list. Only used by the mixer.</summary>
+    /// <summary>A voice of the mixer can have several playbacks, which form a linked list.</summary>
+    /// <remarks>This is the next one in the list. Only used by the mixer.</remarks>
     internal Playback? Next;
 
-    /// <summary>Creates the playback of a clip. If the clip is still being decoded, the playback begins a moment later.</summary>
+    /// <summary>Creates the playback of a clip.</summary>
+    /// <remarks>If the clip is still being decoded, the playback begins a moment later.</remarks>
     public Playback(AudioClip clip, double start)
     {
         (Clip, position) = (clip, start);
@@ -54,7 +57,8 @@ internal sealed class Playback
     // ---- State, written by the mixer ----
 
     /// <summary>
-    /// The position in the clip, in samples. It is only 0 if nothing has been played yet. After that it is at least 1, even when a loop returns to the start.
+    /// The position in the clip, in samples. It is only 0 if nothing has been played yet. After that it is at least 1,
+    /// even when a loop returns to the start.
     /// </summary>
     public int Position => Volatile.Read(ref position) is var now && hasSounded ? Math.Max(1, (int)now) : (int)now;
     /// <summary>True after the playback has ended and everything has been mixed.</summary>
@@ -62,7 +66,10 @@ internal sealed class Playback
 
     /// <summary>Adds the next part of the sound to a block. Returns false if this part is silent.</summary>
     /// <param name="now">The time of the audio clock at the start of the block, in samples.</param>
-    /// <param name="isVoiceHeld">True if the <see cref="Voice"/> that plays this sound is paused. This has the same effect as <see cref="IsHeld"/>.</param>
+    /// <param name="isVoiceHeld">
+    /// True if the <see cref="Voice"/> that plays this sound is paused. This has the same effect as
+    /// <see cref="IsHeld"/>.
+    /// </param>
     public bool Mix(Span<float> block, long now, float pitch, bool isVoiceHeld)
     {
         int frames = block.Length / 2;
@@ -80,7 +87,8 @@ internal sealed class Playback
         stream?.Pass((int)position);
         long endAt = EndAt;
         int start = (int)Math.Clamp(StartAt - now, 0, frames), stop = (int)Math.Clamp(endAt - now, start, frames);
-        // A clip that is played from its start needs no fade. If playback starts in the middle, the sound fades in, because it would click otherwise.
+        // A clip that is played from its start needs no fade. If playback starts in the middle, the sound fades in,
+        // because it would click otherwise.
         float startFade = position == 0 ? 1 : fade, endFade = isEnding ? 0 : 1;
         double next = start < stop ? Add(block[(2 * start)..(2 * stop)], startFade * Volume, endFade * Volume, step) : position;
 
@@ -111,7 +119,8 @@ internal sealed class Playback
         float volumeStep = (endVolume / 32768 - volume) / frames;
         for (int done = 0; done < frames && at < length;)
         {
-            // Each pass adds samples from a single chunk. At the end of the recording, a looping clip continues at the beginning.
+            // Each pass adds samples from a single chunk. At the end of the recording, a looping clip continues at the
+            // beginning.
             var chunk = stream?.At((int)at) ?? new AudioChunk(recording.Samples, 0, length);
             double end = chunk.Frames > 0 ? chunk.End : length;
             int count = (int)Math.Min(frames - done, step > 0 ? Math.Ceiling((end - at) / step) : int.MaxValue);
@@ -145,7 +154,8 @@ internal sealed class Playback
         }
     }
 
-    /// <summary>Mixes samples into the block if their speed or sample rate differs from that of the output. Uses linear interpolation.</summary>
+    /// <summary>Mixes samples into the block if their speed or sample rate differs from that of the output.</summary>
+    /// <remarks>Uses linear interpolation.</remarks>
     private void AddResampled(Span<float> block, short[] samples, double at, double step, float volume, float volumeStep)
     {
         int channels = recording.Channels, last = samples.Length / channels - 1;

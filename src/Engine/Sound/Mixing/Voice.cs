@@ -23,7 +23,10 @@ internal sealed class Voice
         First = sound;
     }
 
-    /// <summary>This voice plays several sounds. Adds the next block of each of them to the mix. Returns how many of the sounds are not over yet.</summary>
+    /// <summary>
+    /// This voice plays several sounds. Adds the next block of each of them to the mix. Returns how many of the sounds
+    /// are not over yet.
+    /// </summary>
     /// <param name="buffer">Temporary buffer with the length of a block.</param>
     internal int Mix(float[] buffer, Span<float> mix, long now)
     {

@@ -6,7 +6,8 @@ namespace Kestry.Analytics.Amplitude;
 
 /// <summary>Settings of the analytics service that receives the telemetry.</summary>
 /// <remarks>
-/// <see cref="DebugLogging"/>, <see cref="TrackSessionEvents"/> and <see cref="TrackingOptions"/> are ignored by <see cref="EventSender"/>.
+/// <see cref="DebugLogging"/>, <see cref="TrackSessionEvents"/> and <see cref="TrackingOptions"/> are ignored by
+/// <see cref="EventSender"/>.
 /// </remarks>
 public sealed class AmplitudeConfiguration : FilterableConfiguration
 {
@@ -24,13 +25,16 @@ public sealed class AmplitudeConfiguration : FilterableConfiguration
     public bool TrackSessionEvents { get; private set; }
     /// <summary>If false, no events are sent, but user properties still are.</summary>
     public bool TelemetryEnabled { get; private set; }
-    /// <summary>If true, events are sent with the player's private ID, which identifies the player to the analytics service.</summary>
+    /// <summary>
+    /// If true, events are sent with the player's private ID, which identifies the player to the analytics service.
+    /// </summary>
     public bool UseId { get; private set; } = true;
     /// <summary>Only these events are sent.</summary>
     public IReadOnlyList<string> TelemetryWhitelist { get; private set; } = [];
     /// <summary>These events are never sent, even if they are on the whitelist.</summary>
     public IReadOnlyList<string> TelemetryBlacklist { get; private set; } = [];
-    /// <summary>Each option, such as "disableCity", excludes one kind of user data. Options are true unless the configuration file sets them false.</summary>
+    /// <summary>Each option, such as "disableCity", excludes one kind of user data.</summary>
+    /// <remarks>Options are true unless the configuration file sets them false.</remarks>
     public Dictionary<string, bool> TrackingOptions { get; } = s_defaultOptions.ToDictionary(static option => option, static _ => true);
     /// <summary>The URL that receives the events. If it is empty, no events are sent.</summary>
     public string ServerUrlOverride { get; private set; } = DefaultUrl;

@@ -2,7 +2,8 @@ using Kestry.Analytics.Services;
 
 namespace Kestry.Analytics.Amplitude;
 
-/// <summary>Sends whitelisted events to the analytics service. Before each event, it sends the current user properties.</summary>
+/// <summary>Sends whitelisted events to the analytics service.</summary>
+/// <remarks>Before each event, it sends the current user properties.</remarks>
 public sealed class AmplitudeTelemetryService : TelemetryService
 {
     private readonly Dictionary<string, string> _userProperties = [];
@@ -10,7 +11,8 @@ public sealed class AmplitudeTelemetryService : TelemetryService
 
     public override string Name => "Amplitude";
 
-    /// <summary>Starts disabled. <see cref="AmplitudeWrapper"/> enables the service if its configuration allows it.</summary>
+    /// <summary>Starts disabled.</summary>
+    /// <remarks><see cref="AmplitudeWrapper"/> enables the service if its configuration allows it.</remarks>
     public override void Initialize(string saveManagerKey)
     {
         Enabled = false;

@@ -20,7 +20,10 @@ public static class AmplitudeWrapper
         Sdk = null;
     };
 
-    /// <summary>The SDK that sends the events. If it is null when the module is initialized, the module creates an <see cref="EventSender"/>.</summary>
+    /// <summary>
+    /// The SDK that sends the events. If it is null when the module is initialized, the module creates an
+    /// <see cref="EventSender"/>.
+    /// </summary>
     public static IAmplitudeSdk? Sdk { get; set; }
     public static bool Initialized { get; private set; }
 

@@ -6,7 +6,9 @@ using Kestry.Utilities;
 
 namespace Kestry.Analytics.Amplitude;
 
-/// <summary>Sends analytics events to a server every few seconds, as a JSON list. Does nothing without a server URL.</summary>
+/// <summary>
+/// Sends analytics events to a server every few seconds, as a JSON list. Does nothing without a server URL.
+/// </summary>
 /// <remarks>Events that have not been sent when the app quits are sent at the next launch.</remarks>
 public sealed class EventSender : IAmplitudeSdk
 {
@@ -40,7 +42,8 @@ public sealed class EventSender : IAmplitudeSdk
 
     public void SetServerUrl(string url) => _address = Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" ? address : null;
 
-    // These methods do nothing: this class collects no data about the device or its location, and has no sessions and no log.
+    // These methods do nothing: this class collects no data about the device or its location, and has no sessions and
+    // no log.
     public void SetTrackingOptions(IReadOnlyDictionary<string, bool> options) { }
     public void EnableCoppaControl() { }
     public void TrackSessionEvents(bool isEnabled) { }
@@ -75,7 +78,8 @@ public sealed class EventSender : IAmplitudeSdk
     // Save runs at the end of the frame, after all other components have logged their last events.
     private void SaveSoon() => Scribe.SaveSoon(Save);
 
-    // Not called after each event, because this would write to the disk after each tap. If the app is killed, events that were neither sent nor saved are lost.
+    // Not called after each event, because this would write to the disk after each tap. If the app is killed, events
+    // that were neither sent nor saved are lost.
     private void Save()
     {
         if (_newProperties.Count > 0) LogEvent("Facts", null);
@@ -86,14 +90,20 @@ public sealed class EventSender : IAmplitudeSdk
 
     private static byte[] Serialize(Hashtable[] events) => Encoding.ASCII.GetBytes(KestryJson.JSONEncode(events)!);
 
-    /// <summary>Removes the oldest event that contains no changes of user properties. If all events contain changes, removes the oldest one.</summary>
-    /// <remarks>Each change of a user property is sent with only one event. If this event were removed, the change would be lost.</remarks>
+    /// <summary>
+    /// Removes the oldest event that contains no changes of user properties. If all events contain changes, removes the
+    /// oldest one.
+    /// </summary>
+    /// <remarks>
+    /// Each change of a user property is sent with only one event. If this event were removed, the change would be
+    /// lost.
+    /// </remarks>
     private void DropOldest() => _waiting.RemoveAt(Math.Max(0, _waiting.FindIndex(static waiting => waiting["facts"] is Hashtable { Count: 0 })));
 
     private void AddChange(string operation, string name, object value)
     {
-        // An event can contain only one "add", "append" or "once" for each property. If one is already waiting, send it first. A "set" can replace an earlier
-        // one.
+        // An event can contain only one "add", "append" or "once" for each property. If one is already waiting, send it
+        // first. A "set" can replace an earlier one.
         if (operation != "set" && _newProperties[operation] is Hashtable pending && pending.Contains(name)) LogEvent("Facts", null);
         if (_newProperties.Count == 0) _propertiesDeadline = Clock.UnscaledTime + SendInterval;
         if (_newProperties[operation] is not Hashtable changes) _newProperties[operation] = changes = [];
@@ -104,7 +114,8 @@ public sealed class EventSender : IAmplitudeSdk
 
     private void Update()
     {
-        // Changed user properties are sent with the next event. If no event is logged in time, they are sent in an event of their own.
+        // Changed user properties are sent with the next event. If no event is logged in time, they are sent in an
+        // event of their own.
         if (_newProperties.Count > 0 && _waiting.Count == 0 && _request is null && Clock.UnscaledTime >= _propertiesDeadline) LogEvent("Facts", null);
         if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _nextSendTime) return;
         if (DataSharing.IsOnHold())

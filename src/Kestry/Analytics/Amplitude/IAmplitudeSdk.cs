@@ -1,6 +1,7 @@
 namespace Kestry.Analytics.Amplitude;
 
-/// <summary>Sends events to the analytics service. Without an implementation, no telemetry leaves this device.</summary>
+/// <summary>Sends events to the analytics service.</summary>
+/// <remarks>Without an implementation, no telemetry leaves this device.</remarks>
 public interface IAmplitudeSdk
 {
     void SetTrackingOptions(IReadOnlyDictionary<string, bool> options);

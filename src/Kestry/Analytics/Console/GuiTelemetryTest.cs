@@ -2,7 +2,9 @@ using System.Globalization;
 
 namespace Kestry.Analytics;
 
-/// <summary>A developer panel for testing telemetry contexts. It can be added to any object of a running scene.</summary>
+/// <summary>
+/// A developer panel for testing telemetry contexts. It can be added to any object of a running scene.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class GuiTelemetryTest : Component
 {

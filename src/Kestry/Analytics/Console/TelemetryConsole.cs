@@ -4,7 +4,8 @@ using Kestry.TouchInput;
 
 namespace Kestry.Analytics;
 
-/// <summary>A developer window that lists all telemetry. Visible while "ShowConsoleWindow" is true in the remote configuration "Telemetry".</summary>
+/// <summary>A developer window that lists all telemetry.</summary>
+/// <remarks>Visible while "ShowConsoleWindow" is true in the remote configuration "Telemetry".</remarks>
 public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHandler, ITimedEventHandler, IUserPropertyHandler
 {
     private sealed record Entry(string Text, Color Color, bool IsUserProperty, Dictionary<string, string>? Parameters);
@@ -39,7 +40,10 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
         OnEventLoaded(name, parameters, isWhitelisted);
     }
 
-    /// <summary>Called for each event name of earlier sessions, but only if the console exists before the telemetry is initialized.</summary>
+    /// <summary>
+    /// Called for each event name of earlier sessions, but only if the console exists before the telemetry is
+    /// initialized.
+    /// </summary>
     public void OnEventLoaded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => Add(new(name, isWhitelisted ? Color.White : new Color(1, 0.3f, 0.3f), false, parameters));
     public void OnTimedEventStarted(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => OnEventLogged(name, parameters, isWhitelisted);
     public void OnTimedEventEnded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => OnEventLogged(name, parameters, isWhitelisted);
@@ -89,7 +93,10 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
         Gui.DragWindow(new(0, 0, Width, Height));
     }
 
-    /// <summary>Draws a button. When it is pressed, returns true and cancels all touches, so that objects behind the window do not receive them.</summary>
+    /// <summary>
+    /// Draws a button. When it is pressed, returns true and cancels all touches, so that objects behind the window do
+    /// not receive them.
+    /// </summary>
     private static bool IsPressed(string text)
     {
         if (!Gui.Button(text, new GuiStyle(Gui.Skin.Button) { FontSize = 14, WordWrap = true }, new(Width: ButtonWidth, ExpandHeight: true))) return false;
@@ -98,7 +105,9 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     }
 
     /// <summary>Sends the names of all collected events by email.</summary>
-    /// <param name="isQaEmail">If true, each name is followed by "(1)" if the event was logged with "ignoreWhitelist", otherwise by "(0)".</param>
+    /// <param name="isQaEmail">
+    /// If true, each name is followed by "(1)" if the event was logged with "ignoreWhitelist", otherwise by "(0)".
+    /// </param>
     public static void SendEmail(bool isQaEmail)
     {
         var body = new StringBuilder();

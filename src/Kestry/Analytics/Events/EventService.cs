@@ -2,7 +2,8 @@ using Kestry.Analytics.Events;
 
 namespace Kestry.Analytics.Events
 {
-    /// <summary>An analytics event that is represented by its own class. Other events are only identified by their name.</summary>
+    /// <summary>An analytics event that is represented by its own class.</summary>
+    /// <remarks>Other events are only identified by their name.</remarks>
     public interface IEvent
     {
         TelemetryEvent? TelemetryEvent { get; }
@@ -29,7 +30,8 @@ namespace Kestry.Analytics.Services
 {
     /// <summary>Creates and logs events that have their own class.</summary>
     /// <remarks>
-    /// <see cref="Create{T}"/> and <see cref="Get{T}"/> return the same object until the event is logged, so that several callers can add properties to it.
+    /// <see cref="Create{T}"/> and <see cref="Get{T}"/> return the same object until the event is logged, so that
+    /// several callers can add properties to it.
     /// </remarks>
     public interface IEventService
     {

@@ -16,7 +16,9 @@ public sealed class StoreLocale(string countryCode, string currencyCode, Func<de
 }
 
 /// <summary>Provides the country and currency of the user's app store account.</summary>
-/// <remarks>A desktop computer has no app store account, so the country is taken from its display language: "BR" for "pt-BR".</remarks>
+/// <remarks>
+/// A desktop computer has no app store account, so the country is taken from its display language: "BR" for "pt-BR".
+/// </remarks>
 public static class StoreLocalization
 {
     public const string UnknownCountryCode = "XX", UnknownCurrencyCode = "XXX";
@@ -34,7 +36,10 @@ public static class StoreLocalization
 
     public static StoreLocale Locale { get; private set; } = new(UnknownCountryCode, UnknownCurrencyCode);
 
-    /// <summary>Only determines the country. The currency is unknown until the app store has reported its prices: see <see cref="Refresh"/>.</summary>
+    /// <summary>
+    /// Only determines the country. The currency is unknown until the app store has reported its prices: see
+    /// <see cref="Refresh"/>.
+    /// </summary>
     public static void Initialize()
     {
         s_isInitialized = true;

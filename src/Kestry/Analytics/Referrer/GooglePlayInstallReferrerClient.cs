@@ -5,7 +5,9 @@ using Newtonsoft.Json;
 namespace Kestry.Analytics;
 
 /// <summary>How the app was installed. Times are in seconds since 1970.</summary>
-/// <param name="GooglePlayInstant">True if the app was installed from its instant version, which runs without installation.</param>
+/// <param name="GooglePlayInstant">
+/// True if the app was installed from its instant version, which runs without installation.
+/// </param>
 /// <param name="InstallReferrer">The referrer text of the link that led the player to the app store.</param>
 public sealed record GooglePlayInstallReferrerDetails(bool GooglePlayInstant, long InstallBeginTimestampSeconds, string? InstallReferrer, long ReferrerClickTimestampSeconds)
 {

@@ -48,7 +48,8 @@ public abstract class TelemetryService
 
     public virtual void SetEnabled(bool isEnabled) => Enabled = isEnabled;
 
-    /// <summary>Queues an event until the service is ready, unless the queue is full. Copies the parameters, so the caller can reuse them.</summary>
+    /// <summary>Queues an event until the service is ready, unless the queue is full.</summary>
+    /// <remarks>Copies the parameters, so the caller can reuse them.</remarks>
     public virtual void QueueEvent(string eventName, Dictionary<string, string>? parameters)
     {
         if (_queuedEvents is { Count: <= MaxQueuedEvents }) _queuedEvents.Enqueue(new(eventName, parameters is null ? null : new(parameters)));
@@ -56,7 +57,8 @@ public abstract class TelemetryService
 
     /// <summary>Sends an event if the service accepts it. Otherwise, logs once that the event is not sent.</summary>
     /// <remarks>
-    /// The log message is for developers who have added an event, but have not added it to the list of accepted events, which can be on a server.
+    /// The log message is for developers who have added an event, but have not added it to the list of accepted events,
+    /// which can be on a server.
     /// </remarks>
     public void LogIfAllowed(string eventName, Dictionary<string, string>? parameters)
     {
@@ -104,11 +106,14 @@ public abstract class TelemetryService
         if (SaveManager.IsInstanceNull || !SaveManager.Instance.IsFirstLaunch) return;
         bool isKnown = SaveManager.Instance.ContainsKey(FirstLaunchKey);
         if (!isKnown) KestryTelemetry.LogEvent("FirstLaunch", new() { ["FIRST_LAUNCH_DATE"] = Today }, true);
-        // Other modules read SaveManager.IsFirstLaunch after this call, so the saved value has to stay true until the second launch.
+        // Other modules read SaveManager.IsFirstLaunch after this call, so the saved value has to stay true until the
+        // second launch.
         SaveManager.Instance.Save(FirstLaunchKey, !isKnown);
     }
 
-    /// <summary>Logs the events that were queued while saved data was loaded, before any analytics service was ready.</summary>
+    /// <summary>
+    /// Logs the events that were queued while saved data was loaded, before any analytics service was ready.
+    /// </summary>
     public static void Flush(Queue<Saving.Analytics.TelemetryEvent> events)
     {
         ArgumentNullException.ThrowIfNull(events);

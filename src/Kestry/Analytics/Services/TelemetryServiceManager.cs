@@ -3,7 +3,10 @@ using Kestry.Analytics.Services;
 
 namespace Kestry.Analytics;
 
-/// <summary>Manages the analytics services. All of them receive user properties and timed events, but only the active ones receive other events.</summary>
+/// <summary>
+/// Manages the analytics services. All of them receive user properties and timed events, but only the active ones
+/// receive other events.
+/// </summary>
 public static class TelemetryServiceManager
 {
     private const string ServiceNameSuffix = "TelemetryService", SaveManagerKey = "KestryTelemetryWrapper";
@@ -47,7 +50,8 @@ public static class TelemetryServiceManager
     public static T? GetService<T>() where T : TelemetryService => s_services.GetValueOrDefault(typeof(T).FullName!) as T;
 
     /// <param name="activeServices">
-    /// Class names of the services to activate, such as "AmplitudeTelemetryService" or just "Amplitude". Also applies to services that are added later.
+    /// Class names of the services to activate, such as "AmplitudeTelemetryService" or just "Amplitude". Also applies
+    /// to services that are added later.
     /// </param>
     public static void UpdateActiveServices(IEnumerable activeServices, bool useAllServices)
     {

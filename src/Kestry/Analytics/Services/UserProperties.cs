@@ -2,7 +2,10 @@ using System.Globalization;
 
 namespace Kestry.Analytics;
 
-/// <summary>Stores user properties as strings, or as callbacks that return the value whenever the properties are sent. A string takes precedence.</summary>
+/// <summary>
+/// Stores user properties as strings, or as callbacks that return the value whenever the properties are sent. A string
+/// takes precedence.
+/// </summary>
 public sealed class UserProperties
 {
     public const string Null = "null";
@@ -39,7 +42,8 @@ public sealed class UserProperties
         return all;
     }
 
-    /// <summary>Calls the callback of a user property. An exception is only logged, so that it does not stop callers from sending other telemetry.</summary>
+    /// <summary>Calls the callback of a user property.</summary>
+    /// <remarks>An exception is only logged, so that it does not stop callers from sending other telemetry.</remarks>
     internal static string? Evaluate(string key, Func<string?> callback)
     {
         try

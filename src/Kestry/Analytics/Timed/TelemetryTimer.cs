@@ -5,7 +5,9 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Analytics;
 
-/// <summary>Measures the duration of an analytics event, without the time during which the device was in standby.</summary>
+/// <summary>
+/// Measures the duration of an analytics event, without the time during which the device was in standby.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class TelemetryTimer(string eventName, string? parametersJson = null)
 {
@@ -38,7 +40,8 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
 
     public void Stop() => IsStarted = false;
 
-    /// <summary>Returns a new timer that measures the same event from 0. The old timer keeps its time, because event handlers may still read it.</summary>
+    /// <summary>Returns a new timer that measures the same event from 0.</summary>
+    /// <remarks>The old timer keeps its time, because event handlers may still read it.</remarks>
     internal TelemetryTimer Restart() => new(EventName!, ParametersJson) { EventId = EventId, IsHandlingPauseManager = IsHandlingPauseManager, IsStarted = true };
 
     public void Reset()
@@ -47,7 +50,8 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
         Stop();
     }
 
-    /// <summary>Has to be called once per frame. Frames that took more than a second are not counted, because the device was in standby.</summary>
+    /// <summary>Has to be called once per frame.</summary>
+    /// <remarks>Frames that took more than a second are not counted, because the device was in standby.</remarks>
     public void Update()
     {
         if (!IsStarted || IsHandlingPauseManager && PauseManager.Instance.IsPaused) return;

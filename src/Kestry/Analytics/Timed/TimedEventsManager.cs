@@ -10,8 +10,8 @@ using Kestry.Utilities;
 namespace Kestry.Analytics;
 
 /// <summary>
-/// Measures the duration of events for an analytics service that cannot do so itself. Events that were still running when the app quit are reported at
-/// the next launch.
+/// Measures the duration of events for an analytics service that cannot do so itself. Events that were still running
+/// when the app quit are reported at the next launch.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class TimedEventsManager : IDisposable
@@ -40,9 +40,13 @@ public sealed class TimedEventsManager : IDisposable
     public float AutoSaveInterval { get; set; } = 5;
     /// <summary>The interval in seconds at which all events are reported, or 0 to disable it.</summary>
     public float AutoFlushInterval { get; set; }
-    /// <summary>An event is reported as soon as it has run for this many seconds, even if it has not ended. If 0, it is reported when it ends.</summary>
+    /// <summary>
+    /// An event is reported as soon as it has run for this many seconds, even if it has not ended. If 0, it is reported
+    /// when it ends.
+    /// </summary>
     /// <remarks>
-    /// If an event ends before it has run for this many seconds, it is not reported. But its time is kept, and continues when the event is started again.
+    /// If an event ends before it has run for this many seconds, it is not reported. But its time is kept, and
+    /// continues when the event is started again.
     /// </remarks>
     public float FlushThreshold { get; set; }
 
@@ -55,7 +59,8 @@ public sealed class TimedEventsManager : IDisposable
         UpdateRunner.UpdateCallback += Update;
         var unfinished = Load();
         Save();
-        // Report the events of the last session in the next frame, because nothing can subscribe to OnEventEnded before this constructor has returned.
+        // Report the events of the last session in the next frame, because nothing can subscribe to OnEventEnded before
+        // this constructor has returned.
         FrameLoop.Post(() =>
         {
             foreach (var timer in unfinished.Values) Guard.Raise(OnEventEnded, timer);
@@ -66,7 +71,10 @@ public sealed class TimedEventsManager : IDisposable
 
     // ---- Events ----
 
-    /// <summary>Starts measuring an event. If an event with this name is already running, ends it first. Adds an event ID to the parameters.</summary>
+    /// <summary>
+    /// Starts measuring an event. If an event with this name is already running, ends it first. Adds an event ID to the
+    /// parameters.
+    /// </summary>
     public void StartTimedEvent(string? eventName, Dictionary<string, string>? parameters = null)
     {
         if (string.IsNullOrEmpty(eventName)) return;

@@ -3,7 +3,8 @@ using Kestry.Proxies;
 
 namespace Kestry.Characters;
 
-/// <summary>An attachment for a body. Its asset is loaded when it is attached, and unloaded when it is detached.</summary>
+/// <summary>An attachment for a body.</summary>
+/// <remarks>Its asset is loaded when it is attached, and unloaded when it is detached.</remarks>
 public class CharacterAttachment : Attachment
 {
     [Authored] private ObjectProxy? _proxy = null;

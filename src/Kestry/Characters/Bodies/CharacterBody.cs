@@ -2,7 +2,9 @@ using Kestry.Attachments;
 
 namespace Kestry.Characters;
 
-/// <summary>The renderers of a body that determine its appearance, and the bones to which objects can be attached.</summary>
+/// <summary>
+/// The renderers of a body that determine its appearance, and the bones to which objects can be attached.
+/// </summary>
 public sealed class CharacterRig : Component
 {
     [Authored] private SkinnedRenderer? _body = null, _flankGlyph = null, _eyes = null;

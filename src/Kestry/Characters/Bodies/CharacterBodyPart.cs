@@ -13,10 +13,13 @@ public class CharacterBodyPartSettings
     public Texture? ColorRamp { get => _colorRamp; set => _colorRamp = value; }
 }
 
-/// <summary>Adds a part to the body of a character, such as its mane. The part can be removed, or replaced by another one.</summary>
+/// <summary>Adds a part to the body of a character, such as its mane.</summary>
+/// <remarks>The part can be removed, or replaced by another one.</remarks>
 public abstract class CharacterBodyPart : Component
 {
-    /// <summary>Raised when the part has been loaded and has an animator, so that it can be animated together with the body.</summary>
+    /// <summary>
+    /// Raised when the part has been loaded and has an animator, so that it can be animated together with the body.
+    /// </summary>
     public event Action<CharacterBodyPart>? AnimatorAdded;
 
     public Animator? Animator { get; protected set; }
@@ -35,10 +38,12 @@ public abstract class CharacterBodyPart<T, TSettings> : CharacterBodyPart where 
     [Authored] private string _anchorID = "";
     [Authored] private CharacterAttachment? _attachment = null;
 
-    /// <summary>The template for the attachment that belongs to this body part. Each call of <see cref="AddPart"/> attaches a new copy of it.</summary>
+    /// <summary>The template for the attachment that belongs to this body part.</summary>
+    /// <remarks>Each call of <see cref="AddPart"/> attaches a new copy of it.</remarks>
     protected CharacterAttachment? Attachment { get => _attachment; set => _attachment = value; }
 
-    /// <summary>The asset of this body part. Null until it is shown. Does not change when the body part is removed.</summary>
+    /// <summary>The asset of this body part.</summary>
+    /// <remarks>Null until it is shown. Does not change when the body part is removed.</remarks>
     public T? Part { get; private set; }
 
     public override void AddPart()

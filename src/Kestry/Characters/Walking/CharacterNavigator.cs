@@ -8,8 +8,8 @@ namespace Kestry.Characters;
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
     private const float ArrivalDistance = 0.5f;
-    // In metres, measured from this character's destination. If another character is idle and nearer than MinDistanceToDestination, it steps aside, to a
-    // distance of StepAsideDistance.
+    // In metres, measured from this character's destination. If another character is idle and nearer than
+    // MinDistanceToDestination, it steps aside, to a distance of StepAsideDistance.
     private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;
     private const float MaxOverlapSeconds = 0.3f;                        // how long the character may overlap another one
     private const float StopDistance = 0.1f;                             // metres to the goal of a character that has arrived
@@ -115,10 +115,12 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     }
 
     /// <summary>
-    /// Makes idle characters near a position step aside. Otherwise, they could cover what the player wants to reach, such as a hoofprint or a gift, or this character
-    /// itself.
+    /// Makes idle characters near a position step aside. Otherwise, they could cover what the player wants to reach,
+    /// such as a hoofprint or a gift, or this character itself.
     /// </summary>
-    /// <param name="moved">Characters that have already stepped aside, and don't do so again. Receives those that do it now.</param>
+    /// <param name="moved">
+    /// Characters that have already stepped aside, and don't do so again. Receives those that do it now.
+    /// </param>
     public void ClearDestination(Vector3 destination, HashSet<Navigator>? moved = null)
     {
         foreach (var other in CoreServices.Get<ICharactersService>()?.AllCharacters ?? [])
@@ -138,7 +140,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         Target?.SetVisible(false);
     }
 
-    /// <summary>Stops the character when the player lifts the finger that leads it. It counts as having arrived.</summary>
+    /// <summary>Stops the character when the player lifts the finger that leads it.</summary>
+    /// <remarks>It counts as having arrived.</remarks>
     public void StopLeading()
     {
         bool wasSent = _isSent;
@@ -171,7 +174,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     private void OnTargetUpdated(ICharacterNavigatorTarget target)
     {
         ArgumentNullException.ThrowIfNull(target);
-        // All characters have the same target, the player's destination marker, but only the active character moves to it.
+        // All characters have the same target, the player's destination marker, but only the active character moves to
+        // it.
         // The touch that has moved the target has already made room there.
         if (!IsActiveCharacter || !IsControllable) return;
         WalkTo(target.Position, makesRoom: false);
@@ -201,8 +205,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     }
 
     /// <summary>
-    /// Slows the character down near its destination. Does not change its direction, which has to follow the path: there may be a fence on the direct line to
-    /// the destination.
+    /// Slows the character down near its destination. Does not change its direction, which has to follow the path:
+    /// there may be a fence on the direct line to the destination.
     /// </summary>
     protected override void Update()
     {
@@ -235,7 +239,10 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
 
     private bool IsLed => Target is { IsMoving: true } && _restSeconds < MinRestSeconds;
 
-    /// <summary>Moves the character a few steps away if it has stopped or turned so that its head is inside another character. If it has no space, the other one moves.</summary>
+    /// <summary>
+    /// Moves the character a few steps away if it has stopped or turned so that its head is inside another character.
+    /// If it has no space, the other one moves.
+    /// </summary>
     private void ResolveOverlap(Navigator agent)
     {
         _overlapSeconds = IsControllable && !IsOnAnchor && Target is not { IsMoving: true } && agent.OverlapsCharacter ? _overlapSeconds + Clock.Delta : 0;

@@ -15,7 +15,9 @@ public sealed class DragSettings
         (_curve, _range) = (settings._curve, settings._range);
     }
 
-    /// <summary>Maps the remaining distance, as a fraction of <see cref="Range"/>, to a fraction of the character's speed.</summary>
+    /// <summary>
+    /// Maps the remaining distance, as a fraction of <see cref="Range"/>, to a fraction of the character's speed.
+    /// </summary>
     public Curve Curve => _curve;
     /// <summary>Distance to the target in metres at which the character begins to slow down.</summary>
     public float Range => _range;

@@ -4,7 +4,8 @@ using Kestry.UI;
 namespace Kestry.Characters;
 
 /// <summary>
-/// The marker on the ground at the character's destination. It shows a short effect after a tap, and another one for as long as a touch is held.
+/// The marker on the ground at the character's destination. It shows a short effect after a tap, and another one for as
+/// long as a touch is held.
 /// </summary>
 public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTarget, IShowable, IHideable
 {
@@ -110,7 +111,9 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         timer.Reset();
     }
 
-    /// <summary>Freezes the particle effect at the touched position, so that it stays visible until the touch ends.</summary>
+    /// <summary>
+    /// Freezes the particle effect at the touched position, so that it stays visible until the touch ends.
+    /// </summary>
     private void OnHoldEffectShown(ITimer timer)
     {
         ArgumentNullException.ThrowIfNull(timer);

@@ -10,7 +10,9 @@ public interface ICharacterNavigator
 
     Navigator? Agent { get; }
     SceneObject? SceneObject { get; }
-    /// <summary>If false, <see cref="SetDestination"/> only moves the character if its parameter "overrideControlLock" is true.</summary>
+    /// <summary>
+    /// If false, <see cref="SetDestination"/> only moves the character if its parameter "overrideControlLock" is true.
+    /// </summary>
     bool IsControllable { get; set; }
     /// <summary>True while an object holds the character, such as the bench on which it sits.</summary>
     bool IsOnAnchor { get; }
@@ -20,7 +22,9 @@ public interface ICharacterNavigator
 
     /// <summary>Changes the agent's settings until <see cref="TryPopAgentSettings"/> is called.</summary>
     void PushAgentSettings(INavMeshAgentSettings settings);
-    /// <summary>Returns false if <see cref="IsControllable"/> is false and <paramref name="overrideControlLock"/> is not set.</summary>
+    /// <summary>
+    /// Returns false if <see cref="IsControllable"/> is false and <paramref name="overrideControlLock"/> is not set.
+    /// </summary>
     bool SetDestination(Vector3 position, bool overrideControlLock);
     void SetEnabled(bool isEnabled);
     void SetPosition(Vector3 position);
@@ -44,6 +48,7 @@ public interface ICharacterNavigatorTarget
     void Hide();
     void Show();
     void SetPosition(Vector3 position);
-    /// <summary>Starts or stops the visual effect of the marker. Unlike <see cref="Hide"/>, this does not deactivate the marker.</summary>
+    /// <summary>Starts or stops the visual effect of the marker.</summary>
+    /// <remarks>Unlike <see cref="Hide"/>, this does not deactivate the marker.</remarks>
     void SetVisible(bool isVisible);
 }

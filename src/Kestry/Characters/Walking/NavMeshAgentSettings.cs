@@ -27,7 +27,9 @@ public interface INavMeshAgentSettings
     bool UpdateUpAxis { get; }
     Vector3 Velocity { get; }
 
-    /// <param name="includeState">Also includes the current movement: destination, next position, velocity, and whether the agent is stopped.</param>
+    /// <param name="includeState">
+    /// Also includes the current movement: destination, next position, velocity, and whether the agent is stopped.
+    /// </param>
     void Read(Navigator agent, bool includeState);
     void Write(Navigator agent, bool includeState);
 }
@@ -57,7 +59,8 @@ public sealed class NavMeshAgentSettings : INavMeshAgentSettings
     [Authored] public bool UpdateUpAxis { get; set; }
     public Vector3 Velocity { get; set; }
 
-    /// <summary>Starts with the values of a new <see cref="Navigator"/>. Content only has to set the values that differ from these.</summary>
+    /// <summary>Starts with the values of a new <see cref="Navigator"/>.</summary>
+    /// <remarks>Content only has to set the values that differ from these.</remarks>
     public NavMeshAgentSettings() => Read(new Navigator(), false);
 
     public NavMeshAgentSettings(INavMeshAgentSettings settings)

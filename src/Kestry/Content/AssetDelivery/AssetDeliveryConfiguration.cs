@@ -3,11 +3,18 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>Defines when an asset pack is installed on the device: never, together with the app, right after the app, or on request.</summary>
+/// <summary>
+/// Defines when an asset pack is installed on the device: never, together with the app, right after the app, or on
+/// request.
+/// </summary>
 public enum BundleMode { DoNotPackage = 0, InstallTime = 1, FastFollow = 2, OnDemand = 3 }
 
-/// <summary>Lists the asset packs in the order in which they are downloaded, and the asset groups that are in the common pack.</summary>
-/// <remarks>The packs and the groups are read from two optional files. Without these files, all content is part of the app.</remarks>
+/// <summary>
+/// Lists the asset packs in the order in which they are downloaded, and the asset groups that are in the common pack.
+/// </summary>
+/// <remarks>
+/// The packs and the groups are read from two optional files. Without these files, all content is part of the app.
+/// </remarks>
 public sealed class AssetDeliveryConfiguration
 {
     private const string PacksPath = "Configs/PlayAssetPackConfig", GroupsPath = "Configs/PlayAddressableAssets";
@@ -15,7 +22,8 @@ public sealed class AssetDeliveryConfiguration
     public OrderedDictionary<string, BundleMode> AssetPacks { get; } = [];
 
     /// <summary>
-    /// Names of the asset groups whose bundles are in the common pack, <see cref="AssetDeliveryWorker.AddressablePackName"/>. The names are in lower case.
+    /// Names of the asset groups whose bundles are in the common pack,
+    /// <see cref="AssetDeliveryWorker.AddressablePackName"/>. The names are in lower case.
     /// </summary>
     public List<string> AddressableGroupPacks { get; } = [];
 

@@ -2,7 +2,9 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>The ID and key of a bundle in the catalogue, and its path in an asset pack, which is derived from them.</summary>
+/// <summary>
+/// The ID and key of a bundle in the catalogue, and its path in an asset pack, which is derived from them.
+/// </summary>
 public sealed class AssetDeliveryLocation
 {
     private static readonly string[] s_contentSuffixes = ["_assets", "_scenes"];
@@ -14,9 +16,12 @@ public sealed class AssetDeliveryLocation
     public string PrimaryKey { get; }
     /// <summary>The asset group in the bundle, such as "cylinder" for "cylinder_assets_all.bundle".</summary>
     public string AddressableGroupName { get; }
-    /// <summary>Name of the folder that contains the bundle, such as "Packs" for "/data/Packs/cylinder_assets_all.bundle".</summary>
+    /// <summary>
+    /// Name of the folder that contains the bundle, such as "Packs" for "/data/Packs/cylinder_assets_all.bundle".
+    /// </summary>
     public string AssetPackFolderName { get; }
-    /// <summary>The bundle's path relative to <see cref="AssetPackFolderName"/>. Empty if the file name contains no asset group.</summary>
+    /// <summary>The bundle's path relative to <see cref="AssetPackFolderName"/>.</summary>
+    /// <remarks>Empty if the file name contains no asset group.</remarks>
     public string BundleLocationInAssetPack { get; }
 
     public AssetDeliveryLocation(string internalId, string primaryKey)

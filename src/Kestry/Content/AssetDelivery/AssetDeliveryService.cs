@@ -29,7 +29,8 @@ public sealed class AssetDeliveryService : Component, IAssetDeliveryService
     /// <summary>Whether an asset pack has the same name as this file, without the extension.</summary>
     public bool IsNamedAssetPack(string path) => _config?.AssetPacks.ContainsKey(Path.GetFileNameWithoutExtension(path)) == true;
 
-    /// <summary>The asset group of a bundle, such as "cylinder" for "cylinder_assets_all.bundle". Empty if there is none.</summary>
+    /// <summary>The asset group of a bundle, such as "cylinder" for "cylinder_assets_all.bundle".</summary>
+    /// <remarks>Empty if there is none.</remarks>
     public static string GetGroupName(string path)
     {
         foreach (var suffix in s_groupSuffixes)

@@ -17,7 +17,8 @@ public abstract class AssetDeliveryWorker(AssetDeliveryConfiguration config)
 }
 
 /// <summary>
-/// Gets the packs one after another: first those that are installed with the app, then fast-follow packs, then on-demand packs that are already on the device.
+/// Gets the packs one after another: first those that are installed with the app, then fast-follow packs, then
+/// on-demand packs that are already on the device.
 /// </summary>
 public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetDeliveryWorker(config)
 {

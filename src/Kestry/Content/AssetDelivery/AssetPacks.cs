@@ -2,7 +2,9 @@ namespace Kestry.AssetDelivery;
 
 public enum AssetPackError { NoError = 0, PackUnavailable = -2 }
 
-/// <summary>Replaces the asset delivery of the app store: each pack is a subfolder of <see cref="App.PackagedFolder"/>.</summary>
+/// <summary>
+/// Replaces the asset delivery of the app store: each pack is a subfolder of <see cref="App.PackagedFolder"/>.
+/// </summary>
 public static class AssetPacks
 {
     public static bool IsDownloaded(string pack) => Directory.Exists(FolderOf(pack));
@@ -24,7 +26,8 @@ public sealed class AssetPackRequest
 
     public AssetPackError Error { get; }
 
-    /// <summary>The file that contains the asset, and the asset's offset in it. Null if the pack does not contain the asset.</summary>
+    /// <summary>The file that contains the asset, and the asset's offset in it.</summary>
+    /// <remarks>Null if the pack does not contain the asset.</remarks>
     public (string Path, ulong Offset)? GetAssetLocation(string asset) => PathOf(asset) is { } path ? (path, 0ul) : null;
     public BundleRequest? LoadAssetBundleAsync(string path) => PathOf(path) is { } file ? Bundle.LoadAsync(file) : null;
 

@@ -4,11 +4,15 @@ namespace Kestry.AssetDelivery;
 
 /// <summary>Loads the asset bundles that the content catalogue lists.</summary>
 /// <remarks>
-/// If the common asset pack contains the asset group of a bundle, the bundle is loaded from this pack, otherwise from its path in the catalogue.
+/// If the common asset pack contains the asset group of a bundle, the bundle is loaded from this pack, otherwise from
+/// its path in the catalogue.
 /// </remarks>
 public abstract class KestryAssetBundleProvider(bool isAsync) : IBundleProvider
 {
-    /// <summary>Registers the synchronous and the asynchronous loader of asset bundles, under the names that content catalogues use for them.</summary>
+    /// <summary>
+    /// Registers the synchronous and the asynchronous loader of asset bundles, under the names that content catalogues
+    /// use for them.
+    /// </summary>
     public static void Register()
     {
         Engine.Content.RegisterProvider(KestryAsyncAssetBundleProvider.DisplayName, new KestryAsyncAssetBundleProvider());

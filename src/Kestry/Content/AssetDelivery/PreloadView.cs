@@ -10,7 +10,9 @@ public sealed class PreloadSettings : SettingsAsset
     public string InitialScene => _initialScene;
 }
 
-/// <summary>Runs first when the app starts: gets the asset packs, then loads the scene that initializes the modules.</summary>
+/// <summary>
+/// Runs first when the app starts: gets the asset packs, then loads the scene that initializes the modules.
+/// </summary>
 public sealed class PreloadView : Component
 {
     public const string InitializationScene = "Initialization";
@@ -23,7 +25,8 @@ public sealed class PreloadView : Component
     {
         _assetDeliveryService!.Object.KeepAcrossScenes();
         CoreServices.Set<IAssetDeliveryService>(_assetDeliveryService);
-        // Usually, the next scene replaces the scene of this view. If the app was started with another scene, keep that one, and load the next in addition.
+        // Usually, the next scene replaces the scene of this view. If the app was started with another scene, keep that
+        // one, and load the next in addition.
         var mode = Object.Scene == Scene.Active ? LoadMode.Single : LoadMode.Additive;
         yield return _assetDeliveryService.DownloadAssetPacks();
         var settings = Resources.Load<PreloadSettings>("Initialization/PreloadSettings");

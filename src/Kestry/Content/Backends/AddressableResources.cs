@@ -1,6 +1,9 @@
 namespace Kestry.Assets;
 
-/// <summary>Loads assets by their keys in the catalogue. Each handle releases its own reference to the asset, so <see cref="Unload"/> does nothing.</summary>
+/// <summary>
+/// Loads assets by their keys in the catalogue. Each handle releases its own reference to the asset, so
+/// <see cref="Unload"/> does nothing.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AddressableResources : AssetResources
 {
@@ -22,7 +25,9 @@ public sealed class AddressableSettingsAsset : SettingsAsset
     public IReadOnlyList<string> Labels => _labels;
 }
 
-/// <summary>Loads an asset. Can also create copies of the asset while it is not loaded: see <see cref="InstantiateAsync"/>.</summary>
+/// <summary>
+/// Loads an asset. Can also create copies of the asset while it is not loaded: see <see cref="InstantiateAsync"/>.
+/// </summary>
 /// <remarks>Each copy exists until it is destroyed or the handle is disposed.</remarks>
 public sealed class AddressableAssetHandle<T>(AddressableResources resources, string key, Type? type = null) : AssetHandle<T, AddressableResources>(resources, key, type) where T : EngineObject
 {
@@ -61,8 +66,8 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
     public override T? Instantiate() => null;
 
     /// <summary>
-    /// Creates a copy of the asset, and passes it to the callback. If the handle has already been disposed, the callback receives null, and the method returns
-    /// null.
+    /// Creates a copy of the asset, and passes it to the callback. If the handle has already been disposed, the
+    /// callback receives null, and the method returns null.
     /// </summary>
     public Handle<SceneObject>? InstantiateAsync(Action<SceneObject?>? instantiateComplete = null)
     {

@@ -1,6 +1,8 @@
 namespace Kestry.Assets;
 
-/// <summary>Identifies bundles by file name: a downloaded bundle and one that was installed with the app count as the same one.</summary>
+/// <summary>
+/// Identifies bundles by file name: a downloaded bundle and one that was installed with the app count as the same one.
+/// </summary>
 public static class AssetBundleUtility
 {
     public static Bundle? GetLoadedByName(string? name) => Check(name, nameof(name)) ? Bundle.Loaded.FirstOrDefault(bundle => bundle.Name == name) : null;
@@ -9,7 +11,8 @@ public static class AssetBundleUtility
     public static Bundle? GetLoadedByPath(string? path) =>
         Check(path, nameof(path)) ? GetLoadedByName(Path.GetFileNameWithoutExtension(path)) ?? GetLoadedByName(Path.GetFileName(path)) : null;
 
-    /// <summary>Opens a bundle, or shares it if it is already open. Each caller has to release it with <see cref="Bundle.Unload"/>.</summary>
+    /// <summary>Opens a bundle, or shares it if it is already open.</summary>
+    /// <remarks>Each caller has to release it with <see cref="Bundle.Unload"/>.</remarks>
     public static Bundle? LoadFromFile(string path) => GetLoadedByPath(path)?.Share() ?? Bundle.Load(path);
 
     public static BundleRequest? LoadFromFileAsync(string? path) => Check(path, nameof(path)) ? Bundle.LoadAsync(path!) : null;

@@ -23,7 +23,9 @@ public class BundleResources : AssetResources
     public Bundle? AssetBundle => _assetBundle;
     public bool IsLoading => _createOperation is { IsDone: false };
     public IDictionary<string, AssetRequest> LoadOperations => _loadOperations;
-    /// <summary>If false, assets that were loaded from the bundle can still be used after it has been unloaded.</summary>
+    /// <summary>
+    /// If false, assets that were loaded from the bundle can still be used after it has been unloaded.
+    /// </summary>
     public bool DestroyAssetsOnUnload { private get; set; }
 
     protected override IAssetHandle<T> CreateHandle<T>(string key) => new BundleAssetHandle<T>(this, key);

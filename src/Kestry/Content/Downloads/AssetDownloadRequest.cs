@@ -7,12 +7,16 @@ using Kestry.Types.Coroutines;
 namespace Kestry.Downloads;
 
 /// <summary>
-/// "ManifestOfflineRequiresDownload" means that a <see cref="ManifestRequest"/> received no valid manifest entry, and so cannot download the content file.
+/// "ManifestOfflineRequiresDownload" means that a <see cref="ManifestRequest"/> received no valid manifest entry, and
+/// so cannot download the content file.
 /// </summary>
 public enum FailReason { None = 0, Cancelled = 1, CannotConnectToInternet = 2, DiskFull = 3, InvalidResponse = 4, InvalidRequest = 5, ManifestOfflineRequiresDownload = 6, TimeOut = 7 }
 
 /// <summary>Downloads a content file, unless its current version is already on the device.</summary>
-/// <remarks>An old file is only replaced by a complete and verified one. At the end of each attempt, all event handlers are removed.</remarks>
+/// <remarks>
+/// An old file is only replaced by a complete and verified one. At the end of each attempt, all event handlers are
+/// removed.
+/// </remarks>
 [Known]
 public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest, IWait, IDisposable
 {
@@ -22,7 +26,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     }
 
     private const double PoorConnectivityThresholdKbps = 5;
-    /// <summary>Maximum length of a file in bytes if the server does not send its length. Five times the size of the largest content file.</summary>
+    /// <summary>Maximum length of a file in bytes if the server does not send its length.</summary>
+    /// <remarks>Five times the size of the largest content file.</remarks>
     private const long DefaultMaxLength = 100 << 20;
     private const long MaxManifestLength = 8 << 20;
     private const long SpaceForSaveData = 10_000_000;
@@ -31,7 +36,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     private EventHandlers _handlers = new();
     private string _serverHash = "";
 
-    /// <summary>The path below the content folder, on the device and on the server. Must not change while the request is running.</summary>
+    /// <summary>The path below the content folder, on the device and on the server.</summary>
+    /// <remarks>Must not change while the request is running.</remarks>
     public virtual string RelativePath { get; set; } = relativePath;
     public string RemoteUri => GetRemoteUri();
     public string PersistentUri => GetPersistentUri();
@@ -65,24 +71,30 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     /// <summary>From 0 to 1.</summary>
     public float Progress { get; private set; }
     /// <summary>
-    /// The download fails if there is no progress for this many seconds, or if the connection has been very slow for this many seconds in total.
+    /// The download fails if there is no progress for this many seconds, or if the connection has been very slow for
+    /// this many seconds in total.
     /// </summary>
     public float TimeoutDuration { get; set; } = 120;
 
-    /// <summary>True if another request has started this one. Only the other request then counts towards the limit of simultaneous downloads.</summary>
+    /// <summary>True if another request has started this one.</summary>
+    /// <remarks>Only the other request then counts towards the limit of simultaneous downloads.</remarks>
     public bool IsChild { get; internal set; }
     internal TaskHandle? Routine { get; set; }
     /// <summary>True if the downloader has accepted the request, but not started it yet.</summary>
     internal bool IsPending { get; set; }
     internal bool IsInProgress => IsPending || IsDownloading;
 
-    /// <summary>True while coroutines have to wait for this request. A cancelled request keeps them waiting, too, because it may be started again.</summary>
+    /// <summary>True while coroutines have to wait for this request.</summary>
+    /// <remarks>A cancelled request keeps them waiting, too, because it may be started again.</remarks>
     public bool KeepsWaiting => IsPending || !HasStarted || IsDownloading;
 
     /// <summary>Raised at the end of each attempt, after <see cref="OnSucceeded"/> or <see cref="OnFailed"/>.</summary>
     public event Action<AssetDownloadRequest> OnCompleted { add => _handlers.Completed += value; remove => _handlers.Completed -= value; }
     public event Action<AssetDownloadRequest> OnFailed { add => _handlers.Failed += value; remove => _handlers.Failed -= value; }
-    /// <summary>Raised when data has arrived. If the request downloads a single file, <see cref="Progress"/> is only updated after this event.</summary>
+    /// <summary>
+    /// Raised when data has arrived. If the request downloads a single file, <see cref="Progress"/> is only updated
+    /// after this event.
+    /// </summary>
     public event Action<AssetDownloadRequest> OnProgressUpdated { add => _handlers.ProgressUpdated += value; remove => _handlers.ProgressUpdated -= value; }
     public event Action<AssetDownloadRequest> OnSucceeded { add => _handlers.Succeeded += value; remove => _handlers.Succeeded -= value; }
 
@@ -97,7 +109,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         return this;
     }
 
-    /// <summary>Does not load anything, despite its name. Only throws an exception if the request has not started or is still running.</summary>
+    /// <summary>Does not load anything, despite its name.</summary>
+    /// <remarks>Only throws an exception if the request has not started or is still running.</remarks>
     public void LoadAll()
     {
         if (IsDownloading) throw new InvalidOperationException("The bundle requests have not completed downloading so we are unable to load all");
@@ -110,7 +123,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         return Send();
     }
 
-    /// <summary>Performs the download. Overrides have to call <see cref="OnSuccess"/> or <see cref="OnFail"/> at the end.</summary>
+    /// <summary>Performs the download.</summary>
+    /// <remarks>Overrides have to call <see cref="OnSuccess"/> or <see cref="OnFail"/> at the end.</remarks>
     protected virtual IEnumerator Send()
     {
         var reason = FailReason.None;
@@ -125,7 +139,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     protected virtual void OnFail(FailReason reason)
     {
-        // Don't log the failure of a BulkRequest, which has no path: the failure of each of its files has already been logged.
+        // Don't log the failure of a BulkRequest, which has no path: the failure of each of its files has already been
+        // logged.
         if (RelativePath.Length > 0 && reason != FailReason.Cancelled)
             Log.WarnOnce(AssetLocator.RemoteHost is { Length: > 0 } host ? $"\"{RelativePath}\" could not be downloaded from \"{host}\": {reason}" : $"\"{RelativePath}\" can't be downloaded: no content server is configured");
         End(reason);
@@ -148,7 +163,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         OnFail(FailReason.Cancelled);
     }
 
-    /// <summary>Called when an exception has stopped the coroutine of this request. The log contains the exception.</summary>
+    /// <summary>Called when an exception has stopped the coroutine of this request.</summary>
+    /// <remarks>The log contains the exception.</remarks>
     internal void OnBroken() => OnFail(FailReason.InvalidResponse);
 
     protected void End(FailReason reason)
@@ -174,7 +190,10 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     }
 
     /// <summary>Attaches another request for the same file, so that the file is only downloaded once.</summary>
-    /// <remarks>When the download ends, <paramref name="other"/> receives the same result, and its event handlers are called, too.</remarks>
+    /// <remarks>
+    /// When the download ends, <paramref name="other"/> receives the same result, and its event handlers are called,
+    /// too.
+    /// </remarks>
     internal void Join(AssetDownloadRequest other)
     {
         CombineCallbacks(this, other);
@@ -184,7 +203,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         other._joined.Clear();
     }
 
-    /// <summary>Called when the request was removed from the downloader's queue. Raises no events, and the request can be started again.</summary>
+    /// <summary>Called when the request was removed from the downloader's queue.</summary>
+    /// <remarks>Raises no events, and the request can be started again.</remarks>
     internal void OnDropped()
     {
         IsPending = false;
@@ -213,7 +233,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     // ---- Server queries ----
 
     /// <summary>
-    /// Requests the headers of the file. The callback receives the finished request, the unfinished request after a timeout, or null if there is no server.
+    /// Requests the headers of the file. The callback receives the finished request, the unfinished request after a
+    /// timeout, or null if there is no server.
     /// </summary>
     internal IEnumerator Ask(Action<WebRequest?> completed)
     {
@@ -234,7 +255,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         if (response is { Status: 200 }) callback(response.ResponseHeaders);
     });
 
-    /// <summary>The callback receives the value of the header. It is empty if the server does not respond, or does not send this header.</summary>
+    /// <summary>The callback receives the value of the header.</summary>
+    /// <remarks>It is empty if the server does not respond, or does not send this header.</remarks>
     public IEnumerator RequestHeader(RequestHeader header, Action<string> callback) => RequestHeader(RequestHeaderHelper.EnumToString(header), callback);
 
     public IEnumerator RequestHeader(string header, Action<string> callback)
@@ -247,12 +269,15 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     public IEnumerator RequestContentLength(Action<bool, long> callback) =>
         RequestHeader(Downloads.RequestHeader.ContentLength, text => callback(long.TryParse(text, CultureInfo.InvariantCulture, out long length), length));
 
-    /// <summary>The callback receives the entity tag that the server sends for the file, which is the file's hash.</summary>
+    /// <summary>
+    /// The callback receives the entity tag that the server sends for the file, which is the file's hash.
+    /// </summary>
     public TaskHandle RequestServerHash(Action<string> callback) => AssetDownloader.Instance.RequestServerHash(this, callback);
     public IEnumerator RequestServerHashAsync(Action<string> callback) => RequestHeader(Downloads.RequestHeader.ETag, tag => callback(tag.Trim('"')));
 
     /// <summary>
-    /// The callback receives true if the file is missing on this device, if it differs from the one on the server, or if the server does not respond.
+    /// The callback receives true if the file is missing on this device, if it differs from the one on the server, or
+    /// if the server does not respond.
     /// </summary>
     public TaskHandle ValidateUpToDate(Action<bool> callback) => AssetDownloader.Instance.ValidateUpToDate(this, callback);
     public IEnumerator ValidateUpToDateAsync(Action<bool> callback)
@@ -277,7 +302,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     // ---- Download ----
 
     /// <summary>
-    /// True if the copy on this device is known to be outdated. It is then downloaded again even if the server's manifest does not list the file.
+    /// True if the copy on this device is known to be outdated. It is then downloaded again even if the server's
+    /// manifest does not list the file.
     /// </summary>
     internal bool IsKnownOutdated { get; set; }
 
@@ -303,7 +329,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         _serverHash = isManifest ? tag : ManifestManager.ServerManifest?.GetHash(RelativePath) ?? "";
         bool isUpToDate = false;
         yield return CompareToServerHash(isEqual => isUpToDate = isEqual);
-        // If the app was killed right after an earlier download, the file may be missing in the local manifest. So add it now.
+        // If the app was killed right after an earlier download, the file may be missing in the local manifest. So add
+        // it now.
         if (isUpToDate) Record();
         else if (hasTimedOut) completed(FailReason.TimeOut);
         else if (maxLength >= (CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace - SpaceForSaveData ?? long.MaxValue)) completed(FailReason.DiskFull);
@@ -321,9 +348,12 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     }
 
     /// <param name="hash">
-    /// The expected hash. If it is empty, the hash in the response is used. If the response contains none, only the length is checked.
+    /// The expected hash. If it is empty, the hash in the response is used. If the response contains none, only the
+    /// length is checked.
     /// </param>
-    /// <param name="maxLength">In bytes. The length that the server has reported for the file, or a general limit if the length is unknown.</param>
+    /// <param name="maxLength">
+    /// In bytes. The length that the server has reported for the file, or a general limit if the length is unknown.
+    /// </param>
     private IEnumerator Download(string hash, long maxLength, Action<FailReason> completed)
     {
         for (bool shouldRetry = true; shouldRetry;)
@@ -345,16 +375,20 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
                 yield break;
             }
             handler.Discard();
-            // The first part of a resumed download may belong to another version of the file. In this case, download the whole file again.
+            // The first part of a resumed download may belong to another version of the file. In this case, download
+            // the whole file again.
             shouldRetry = handler.HasResumed;
         }
         completed(FailReason.InvalidResponse);
     }
 
-    /// <summary>False if the server has sent a web page in place of the file. Some servers do so if a file is missing, and report status 200.</summary>
+    /// <summary>
+    /// False if the server has sent a web page in place of the file. Some servers do so if a file is missing, and
+    /// report status 200.
+    /// </summary>
     /// <remarks>
-    /// Without a valid manifest, no other file could be verified. Images are checked when they are loaded. Files with a hash in the manifest don't need this
-    /// check, and an encrypted video could fail it.
+    /// Without a valid manifest, no other file could be verified. Images are checked when they are loaded. Files with a
+    /// hash in the manifest don't need this check, and an encrypted video could fail it.
     /// </remarks>
     private bool HasExpectedStart(string file)
     {
@@ -424,14 +458,16 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         Record();
     }
 
-    /// <summary>Adds the file to the local manifest. The files in this manifest are downloaded again when they have changed on the server.</summary>
+    /// <summary>Adds the file to the local manifest.</summary>
+    /// <remarks>The files in this manifest are downloaded again when they have changed on the server.</remarks>
     private protected void Record()
     {
         if (ManifestManager.LocalManifest is not { } local || ManifestManager.ServerManifest?[RelativePath] is not { } served || !Files.PersistentAssets.Exists(RelativePath)) return;
         if (local[RelativePath] is not { Exists: true, Downloading: false } known || !known.IsSame(served)) local.Update(RelativePath, new LocalManifestData(served), saveImmediate: true);
     }
 
-    /// <summary>Calculates the hash on another thread, since the file may be large. The callback receives an empty string if the file can't be read.</summary>
+    /// <summary>Calculates the hash on another thread, since the file may be large.</summary>
+    /// <remarks>The callback receives an empty string if the file can't be read.</remarks>
     /// <param name="flushesFirst">If true, makes sure that the whole file has been written to the disk.</param>
     private static IEnumerator HashOf(string file, Action<string> completed, bool flushesFirst = false)
     {

@@ -7,10 +7,12 @@ namespace Kestry.Downloads;
 [Flags]
 public enum AssetDownloadState { NoState = 0, NotStarted = 2, Cached = 4, Queued = 8, Yielded = 16, Downloading = 32 }
 
-/// <summary>Downloads content files. A limited number of requests runs at the same time, the others wait in a queue.</summary>
+/// <summary>
+/// Downloads content files. A limited number of requests runs at the same time, the others wait in a queue.
+/// </summary>
 /// <remarks>
-/// Pausing the app cancels all downloads. If a file was being updated, a new request continues where the cancelled one stopped. The first download of a file
-/// starts again from the beginning.
+/// Pausing the app cancels all downloads. If a file was being updated, a new request continues where the cancelled one
+/// stopped. The first download of a file starts again from the beginning.
 /// </remarks>
 [UnscaledTime]
 public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
@@ -20,7 +22,8 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     private int _allocatedRequestSlots, _maxConcurrentRequests = -1;
 
     public int MaxConcurrentRequests => _maxConcurrentRequests;
-    /// <summary>True while at least one request is running. Requests that were started by another request are not taken into account.</summary>
+    /// <summary>True while at least one request is running.</summary>
+    /// <remarks>Requests that were started by another request are not taken into account.</remarks>
     public bool IsDownloading => _allocatedRequestSlots > 0;
     public bool IsYieldingRequests { get; private set; }
     public IReadOnlyCollection<AssetDownloadRequest> ActiveDownloadRequests => _activeDownloadRequests.Keys;
@@ -38,19 +41,24 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 
     // ---- Requests ----
 
-    /// <summary>Starts or queues a request. If there is already one for the same file, the new one joins it, and ends with the same result.</summary>
+    /// <summary>
+    /// Starts or queues a request. If there is already one for the same file, the new one joins it, and ends with the
+    /// same result.
+    /// </summary>
     public void Download(AssetDownloadRequest request)
     {
         ArgumentNullException.ThrowIfNull(request);
         if (request is not BulkRequest && string.IsNullOrEmpty(request.RelativePath)) throw new ArgumentNullException(nameof(request), "You can't start a request without defining it's FilePath.");
         if (request.IsDownloading) return;
-        // Only join a request that is in progress. The list may also contain a request for the same file that has just ended.
+        // Only join a request that is in progress. The list may also contain a request for the same file that has just
+        // ended.
         if (request is not BulkRequest && Known.FirstOrDefault(other => other != request && other.IsInProgress && other is not BulkRequest && other.RelativePath == request.RelativePath) is { } known)
         {
             if (!request.IsPending) known.Join(request);
             if (request.IsChild) RunWithoutSlot(known);
         }
-        // The request was started again by one of its own event handlers. Run() restarts it when the current attempt has ended.
+        // The request was started again by one of its own event handlers. Run() restarts it when the current attempt
+        // has ended.
         else if (_activeDownloadRequests.ContainsKey(request)) request.IsPending = true;
         else if (!request.IsPending) Begin(request);
         else if (request.IsChild) RunWithoutSlot(request);
@@ -99,8 +107,8 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     }
 
     /// <summary>
-    /// Starts a queued request immediately, without a download slot of its own. Used if another request waits for this one: that other request already occupies
-    /// a slot.
+    /// Starts a queued request immediately, without a download slot of its own. Used if another request waits for this
+    /// one: that other request already occupies a slot.
     /// </summary>
     private void RunWithoutSlot(AssetDownloadRequest request)
     {
@@ -112,7 +120,8 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     // ---- Holding requests back ----
 
     /// <summary>
-    /// Holds back all requests that would start from now on, until <see cref="ResumeYieldedRequests"/> is called. Running downloads continue.
+    /// Holds back all requests that would start from now on, until <see cref="ResumeYieldedRequests"/> is called.
+    /// Running downloads continue.
     /// </summary>
     public void YieldNewRequests() => IsYieldingRequests = true;
 
@@ -177,7 +186,10 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     public AssetDownloadRequest? GetRequest(string relativeBundlePath) => Known.FirstOrDefault(request => request is not BulkRequest && request.RelativePath == relativeBundlePath);
     public BulkRequest? GetBulkDownloadRequest(string tag) => Known.OfType<BulkRequest>().FirstOrDefault(request => request.Tag == tag);
 
-    /// <summary>Never returns "Queued" or "Cached": a request in the queue counts as "Downloading", and a finished one as "NotStarted".</summary>
+    /// <summary>
+    /// Never returns "Queued" or "Cached": a request in the queue counts as "Downloading", and a finished one as
+    /// "NotStarted".
+    /// </summary>
     public AssetDownloadState GetRequestState(string assetPath) => GetRequest(assetPath) switch
     {
         null => AssetDownloadState.NotStarted,
@@ -189,7 +201,9 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 
     // ---- Server queries ----
 
-    /// <summary>The callback receives the file's entity tag, or an empty string if the server does not respond.</summary>
+    /// <summary>
+    /// The callback receives the file's entity tag, or an empty string if the server does not respond.
+    /// </summary>
     public TaskHandle RequestServerHash(AssetDownloadRequest request, Action<string> callback) => StartTask(request.RequestServerHashAsync(callback));
 
     /// <summary>The callback receives true if the server responds and has the file.</summary>
@@ -197,7 +211,8 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     public static IEnumerator ValidateServerAsync(AssetDownloadRequest request, Action<bool> callback) => request.Ask(response => callback(response is { Result: WebResult.Success }));
 
     /// <summary>
-    /// The callback receives true if the file is missing on this device, if it differs from the one on the server, or if the server does not respond.
+    /// The callback receives true if the file is missing on this device, if it differs from the one on the server, or
+    /// if the server does not respond.
     /// </summary>
     public TaskHandle ValidateUpToDate(AssetDownloadRequest request, Action<bool> callback) => StartTask(request.ValidateUpToDateAsync(callback));
 

@@ -24,8 +24,8 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
     [Authored] private AssetDownloaderEditorAnchor _buttonAnchor = AssetDownloaderEditorAnchor.TopRight;
 
     /// <summary>
-    /// Host of the content server, followed by the subfolder if there is one. The default host is defined in <see cref="OnlineServices"/>. Empty if there is no
-    /// server.
+    /// Host of the content server, followed by the subfolder if there is one. The default host is defined in
+    /// <see cref="OnlineServices"/>. Empty if there is no server.
     /// </summary>
     public string RemoteHost
     {
@@ -36,13 +36,18 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
         }
     }
 
-    /// <summary>Name of the content folder, both for downloaded files and for those that were installed with the app.</summary>
+    /// <summary>
+    /// Name of the content folder, both for downloaded files and for those that were installed with the app.
+    /// </summary>
     public string ContentDirectory => _customContentDirectory && !string.IsNullOrEmpty(_contentDirectory) ? _contentDirectory : DefaultDirectory;
 
-    /// <summary>Cookies in the form "name=value", which are sent with each request and grant access to the server.</summary>
+    /// <summary>
+    /// Cookies in the form "name=value", which are sent with each request and grant access to the server.
+    /// </summary>
     public IReadOnlyList<string> SignedCookiePairs => _signedCookiePairs;
 
-    // Settings of the content tools, not of the game: whether the button of these tools is shown, and at which position on the screen.
+    // Settings of the content tools, not of the game: whether the button of these tools is shown, and at which position
+    // on the screen.
     public bool ShowButton => _showButton;
     public AssetDownloaderEditorAnchor ButtonAnchor => _buttonAnchor;
 }

@@ -11,7 +11,9 @@ public static class AssetLocator
     /// <summary>Empty if there is no server to download from.</summary>
     public static string RemoteHost => AssetDownloaderConfiguration.Instance?.RemoteHost ?? "";
 
-    /// <summary>Returns the address of a file on the content server, or an empty string if the app has no content server.</summary>
+    /// <summary>
+    /// Returns the address of a file on the content server, or an empty string if the app has no content server.
+    /// </summary>
     public static string GetRemoteUri(string path)
     {
         if (!Uri.TryCreate("https://" + RemoteHost, UriKind.Absolute, out var host)) return "";

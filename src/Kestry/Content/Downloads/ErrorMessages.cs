@@ -16,7 +16,9 @@ public static class ErrorMessages
         _ => "ERROR_UNEXPECTED"
     };
 
-    /// <summary>Returns a message in the player's language, or the key of the message if there is no text for it.</summary>
+    /// <summary>
+    /// Returns a message in the player's language, or the key of the message if there is no text for it.
+    /// </summary>
     public static string GetDownloadFailureErrorMessage(FailReason reason)
     {
         var key = GetErrorMessageKey(reason);

@@ -3,7 +3,8 @@ namespace Kestry.Assets;
 /// <summary>An asset that a template needs, identified by its path and type.</summary>
 public sealed class AssetDependency
 {
-    /// <summary>Whether this dependency is loaded together with the asset that needs it. If false, the dependency is ignored.</summary>
+    /// <summary>Whether this dependency is loaded together with the asset that needs it.</summary>
+    /// <remarks>If false, the dependency is ignored.</remarks>
     [Authored] public bool IsHandled { get; private set; }
     [Authored] public string Path { get; private set; } = "";
     [Authored] public string TypeName { get; private set; } = "";

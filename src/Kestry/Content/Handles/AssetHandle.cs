@@ -74,7 +74,10 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
         return !IsDisposed;
     }
 
-    /// <summary>Converts a loaded asset to the type of this handle: a template to one of its components, or a component to its template.</summary>
+    /// <summary>
+    /// Converts a loaded asset to the type of this handle: a template to one of its components, or a component to its
+    /// template.
+    /// </summary>
     protected static TAsset? ConvertAsset(object? loaded) => loaded as TAsset ?? (loaded as SceneObject)?.Get<TAsset>() ?? (loaded as Component)?.Object as TAsset;
 
     // ---- Copies ----

@@ -8,7 +8,10 @@ public sealed class AssetHandleCollection : ICollection<IAssetHandle>, IDisposab
     public int Count => _handles.Count;
     public bool IsReadOnly => false;
 
-    /// <summary>Adds a handle. When the handle is disposed, it is removed from the collection. A handle is also disposed if its asset is missing.</summary>
+    /// <summary>
+    /// Adds a handle. When the handle is disposed, it is removed from the collection. A handle is also disposed if its
+    /// asset is missing.
+    /// </summary>
     public void Add(IAssetHandle handle)
     {
         if (_handles.Add(handle)) handle.Disposed += disposed => _handles.Remove(disposed);

@@ -8,12 +8,14 @@ public abstract class AssetHandlerBehaviour : Component
     [Authored] protected bool _loadOnEnable = true;
     [Authored] protected bool _unloadOnDisable = true;
 
-    /// <summary>Has to be called after <see cref="_key"/> has changed. If the previous asset was loaded, the new one is loaded, too.</summary>
+    /// <summary>Has to be called after <see cref="_key"/> has changed.</summary>
+    /// <remarks>If the previous asset was loaded, the new one is loaded, too.</remarks>
     public abstract void RefreshHandle();
 }
 
 /// <summary>
-/// Base class for components that need an asset. By default, the asset is loaded when the component is enabled, and unloaded when it is disabled.
+/// Base class for components that need an asset. By default, the asset is loaded when the component is enabled, and
+/// unloaded when it is disabled.
 /// </summary>
 public abstract class AssetHandlerBehaviour<T> : AssetHandlerBehaviour, IAssetHandler where T : EngineObject
 {

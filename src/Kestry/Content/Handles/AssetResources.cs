@@ -1,6 +1,7 @@
 namespace Kestry.Assets;
 
-/// <summary>Creates asset handles, and counts how many of them use the asset of each key. The asset is unloaded together with the last handle.</summary>
+/// <summary>Creates asset handles, and counts how many of them use the asset of each key.</summary>
+/// <remarks>The asset is unloaded together with the last handle.</remarks>
 public abstract class AssetResources : IAssetResources
 {
     private readonly Dictionary<string, AssetHandleCollection> _handleCollections = [];
@@ -58,7 +59,8 @@ public abstract class AssetResources : IAssetResources
     }
 
     /// <summary>
-    /// Called when the last handle with this key has unloaded its asset. Overrides remove the old load operation, so that the next handle starts a new one.
+    /// Called when the last handle with this key has unloaded its asset. Overrides remove the old load operation, so
+    /// that the next handle starts a new one.
     /// </summary>
     protected virtual void Forget(string key) { }
 

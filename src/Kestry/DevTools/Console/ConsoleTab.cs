@@ -4,12 +4,14 @@ namespace Kestry.Debugging.Dashboard;
 
 /// <summary>Base class of tabs that show a list of messages.</summary>
 /// <remarks>
-/// Recording starts when the tab is first shown, and ends when the dashboard is closed. The user can also let it run from launch until the app quits.
+/// Recording starts when the tab is first shown, and ends when the dashboard is closed. The user can also let it run
+/// from launch until the app quits.
 /// </remarks>
 public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable where TEvent : ConsoleTabEvent where TLayout : ConsoleTabLayout
 {
     public const int DefaultMessageLimit = 200;
-    /// <summary>The highest number of messages that the user can choose. Creating the rows for more messages would take longer than a frame.</summary>
+    /// <summary>The highest number of messages that the user can choose.</summary>
+    /// <remarks>Creating the rows for more messages would take longer than a frame.</remarks>
     private const int MaxMessageLimit = 2000;
 
     private static int s_currentConsoleLimit = DefaultMessageLimit;
@@ -23,7 +25,8 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
         ConsoleIsListening = s_hasNewMessages = s_isShowingMessages = false;
     };
 
-    /// <summary>The recorded messages, the oldest first. The list is static, so that a new tab of the same type shows the earlier messages again.</summary>
+    /// <summary>The recorded messages, the oldest first.</summary>
+    /// <remarks>The list is static, so that a new tab of the same type shows the earlier messages again.</remarks>
     protected static List<TEvent> ConsoleEvents { get; } = [];
     /// <summary>Null while the tab is not shown.</summary>
     protected static TLayout? ConsoleLayout { get; private set; }
@@ -101,7 +104,8 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
         s_hasNewMessages = true;
     }
 
-    /// <summary>Creates the rows for all new messages. Called once per frame, no matter how many messages there are.</summary>
+    /// <summary>Creates the rows for all new messages.</summary>
+    /// <remarks>Called once per frame, no matter how many messages there are.</remarks>
     private static void ShowMessages()
     {
         if (!s_hasNewMessages || ConsoleLayout is not { } layout) return;
@@ -161,7 +165,8 @@ public abstract class ConsoleTabEvent(string message)
     }
 }
 
-/// <summary>The UI of a console tab: its controls, and a row for each message. Rows of removed messages are reused.</summary>
+/// <summary>The UI of a console tab: its controls, and a row for each message.</summary>
+/// <remarks>Rows of removed messages are reused.</remarks>
 public abstract class ConsoleTabLayout : Component
 {
     [Authored] private Button? _clearButton = null;

@@ -7,7 +7,8 @@ public interface IContentElement
     /// <summary>Null until it is loaded.</summary>
     SceneObject? CreatedObject { get; }
     void LoadElement(Transform targetParent);
-    /// <summary>Destroys the control and removes the handlers of the element's events. Add them again if you load the element again.</summary>
+    /// <summary>Destroys the control and removes the handlers of the element's events.</summary>
+    /// <remarks>Add them again if you load the element again.</remarks>
     void UnloadElement();
 }
 
@@ -18,15 +19,20 @@ public interface IContentElement<T>
     event Action<T>? UpdateStatus;
 }
 
-/// <summary>A tab that creates UI elements by code. It can also have a template for other parts of its content.</summary>
-/// <remarks>Despite its name, this interface does not affect the layout. It only lets other code read the elements.</remarks>
+/// <summary>
+/// A tab that creates UI elements by code. It can also have a template for other parts of its content.
+/// </summary>
+/// <remarks>
+/// Despite its name, this interface does not affect the layout. It only lets other code read the elements.
+/// </remarks>
 public interface IAutoLayoutContent
 {
     IReadOnlyList<IContentElement> Elements { get; }
 }
 
 /// <summary>
-/// Base class of elements with a text. The text can be set before the element is loaded. An element is not shown if its template has no suitable control.
+/// Base class of elements with a text. The text can be set before the element is loaded. An element is not shown if its
+/// template has no suitable control.
 /// </summary>
 public abstract class ContentElement : IContentElement
 {

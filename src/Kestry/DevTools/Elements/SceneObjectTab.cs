@@ -2,7 +2,8 @@ using System.Reflection;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Edits the strings of components in the loaded scenes. The tab is empty unless <see cref="SelectTypes"/> has been set.</summary>
+/// <summary>Edits the strings of components in the loaded scenes.</summary>
+/// <remarks>The tab is empty unless <see cref="SelectTypes"/> has been set.</remarks>
 public sealed class SceneObjectTab : SerializableTab, IScrollableContent, IAutoLayoutContent
 {
     private static readonly HashSet<Type> s_editable = [typeof(string), typeof(bool), typeof(int), typeof(float), typeof(double)];

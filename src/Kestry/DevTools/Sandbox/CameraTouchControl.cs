@@ -7,7 +7,10 @@ public sealed class CameraTouchControl : Component, ITouchable
 {
     /// <summary>The camera to move. If null, this is the camera that shows the touched object.</summary>
     [Authored] private Camera? _camera = null;
-    /// <summary>A touch moves the camera if its distance from an edge of the screen is below this fraction of the screen's width or height.</summary>
+    /// <summary>
+    /// A touch moves the camera if its distance from an edge of the screen is below this fraction of the screen's width
+    /// or height.
+    /// </summary>
     [Authored] private float _moveThreshold = 0.25f;
     /// <summary>In metres per second.</summary>
     [Authored] private float _speed = 0;

@@ -2,7 +2,8 @@ using Kestry.TouchInput;
 
 namespace Kestry.Sandbox.DemoTemplates;
 
-/// <summary>Follows the finger that drags it, optionally at a fixed height. While it is dragged, gravity has no effect.</summary>
+/// <summary>Follows the finger that drags it, optionally at a fixed height.</summary>
+/// <remarks>While it is dragged, gravity has no effect.</remarks>
 public sealed class Draggable : Component, ITouchable
 {
     [Authored] private bool _useDragHeight = false;
@@ -97,7 +98,10 @@ public sealed class Draggable : Component, ITouchable
         if (_useDragHeight && _draggableComponent?.AssignedCamera is { } camera) Transform.Position = GetPositionAtElevation(Transform.Position, camera, Vector3.UnitY, DragHeight);
     }
 
-    /// <summary>Moves a position onto a plane, along the camera's line of sight, so that it still appears at the same point of the screen.</summary>
+    /// <summary>
+    /// Moves a position onto a plane, along the camera's line of sight, so that it still appears at the same point of
+    /// the screen.
+    /// </summary>
     /// <remarks>If the line of sight does not meet the plane, the position is returned unchanged.</remarks>
     /// <param name="axis">The normal of the plane onto which the position is moved.</param>
     /// <param name="offset">The distance from the origin to the plane onto which the position is moved.</param>

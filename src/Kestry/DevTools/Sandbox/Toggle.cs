@@ -37,7 +37,8 @@ public sealed class SwitchTappedEvent : ScriptableEvent<Toggle>;
 public class SwitchTappedEventHandler : ScriptableEventHandler<Toggle>;
 
 /// <summary>
-/// Base class of animations that are played forwards and then backwards when a switch is tapped. Until the animation ends, the switch ignores taps.
+/// Base class of animations that are played forwards and then backwards when a switch is tapped. Until the animation
+/// ends, the switch ignores taps.
 /// </summary>
 public abstract class AnimatedToggle : SwitchTappedEventHandler
 {
@@ -46,7 +47,8 @@ public abstract class AnimatedToggle : SwitchTappedEventHandler
     private Toggle? _toggle;
     private Tween? _animation;
 
-    /// <summary>Plays the animation. Not called by code: scene files list this method as a response of the component.</summary>
+    /// <summary>Plays the animation.</summary>
+    /// <remarks>Not called by code: scene files list this method as a response of the component.</remarks>
     public virtual void ToggleTapped(Toggle toggle)
     {
         if (_toggle != null) return;
@@ -56,7 +58,8 @@ public abstract class AnimatedToggle : SwitchTappedEventHandler
         if (_animation is null) OnHandleAnimationComplete();
     }
 
-    /// <summary>Returns the forward part of the animation. The base class also plays it backwards. Null if there is no object to animate.</summary>
+    /// <summary>Returns the forward part of the animation.</summary>
+    /// <remarks>The base class also plays it backwards. Null if there is no object to animate.</remarks>
     protected abstract Tween? Animate();
 
     private void OnHandleAnimationComplete()

@@ -6,7 +6,8 @@ public abstract class TransformAnimation : Component
     private (Vector3 Position, Quaternion Rotation, Vector3 Scale)? _initialTransform;
     private Tween? _sequence;
 
-    // The first call of Reset saves the initial transform. OnWake would be too early, because the code that creates this object only places it afterwards.
+    // The first call of Reset saves the initial transform. OnWake would be too early, because the code that creates
+    // this object only places it afterwards.
     protected override void OnStart() => Reset();
     protected override void OnDestroyed() => _sequence?.Kill();
 
@@ -34,7 +35,10 @@ public abstract class TransformAnimation : Component
     protected abstract void ConfigureSequence(Sequence sequence);
 }
 
-/// <summary><see cref="LocalAxisAdd"/> turns the object by the given angles, <see cref="Fast"/> turns it to these angles by the shortest way.</summary>
+/// <summary>
+/// <see cref="LocalAxisAdd"/> turns the object by the given angles, <see cref="Fast"/> turns it to these angles by the
+/// shortest way.
+/// </summary>
 public enum RotationMode { LocalAxisAdd, Fast }
 
 /// <summary>Rotates and shrinks an object until it has disappeared, then raises an event.</summary>
@@ -47,7 +51,8 @@ public sealed class Despawn : TransformAnimation
     [Authored] private RotationMode _rotationMode = RotationMode.LocalAxisAdd;
 
     /// <summary>
-    /// Raised when the object has disappeared. Handlers that code has added are called only once. Handlers from scene files are called each time.
+    /// Raised when the object has disappeared. Handlers that code has added are called only once. Handlers from scene
+    /// files are called each time.
     /// </summary>
     [Authored] public Listeners Completed { get; private set; } = new();
 
@@ -85,7 +90,10 @@ public sealed class Punch : TransformAnimation
 }
 
 /// <summary>Shakes an object until the animation is stopped, or its loops have ended.</summary>
-/// <remarks>Vibrato is explained at <see cref="TransformTweens.PunchPosition"/>, randomness at <see cref="TransformTweens.ShakePosition"/>.</remarks>
+/// <remarks>
+/// Vibrato is explained at <see cref="TransformTweens.PunchPosition"/>, randomness at
+/// <see cref="TransformTweens.ShakePosition"/>.
+/// </remarks>
 public sealed class Shake : TransformAnimation
 {
     [Authored] private float _duration = 0, _randomness = 90;

@@ -2,7 +2,8 @@ using System.Text.RegularExpressions;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>One of the engine's performance counters, also called a profiler or a recorder. Amounts of memory are in megabytes.</summary>
+/// <summary>One of the engine's performance counters, also called a profiler or a recorder.</summary>
+/// <remarks>Amounts of memory are in megabytes.</remarks>
 /// <param name="Key">The name of the counter in the engine, such as "Draw Calls Count".</param>
 /// <param name="Id">Identifies the counter in saved settings, so it must never change.</param>
 /// <param name="Label">The text of the button that selects the counter.</param>

@@ -23,7 +23,8 @@ public static class Statistics
     /// <summary>In the order in which they were selected.</summary>
     public static IReadOnlyList<KestryProfilerRecorder> ActiveProfilers => s_profilers;
 
-    /// <summary>Number of frames from which the average frame rate is computed, plus 1. Values below 2 are ignored.</summary>
+    /// <summary>Number of frames from which the average frame rate is computed, plus 1.</summary>
+    /// <remarks>Values below 2 are ignored.</remarks>
     public static int SamplingSize { get; set => field = value >= 2 ? value : field; } = DefaultSamplingSize;
 
     public static bool IsRecorderCurrentlyActive(string id) => s_profilers.Exists(recorder => recorder.Id == id);

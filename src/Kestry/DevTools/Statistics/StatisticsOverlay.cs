@@ -33,7 +33,8 @@ public sealed class StatisticsOverlay : Component
     }
 
     /// <summary>
-    /// Saves a screenshot under a new name, so that no earlier one is overwritten, not even one of another session. The log contains its path.
+    /// Saves a screenshot under a new name, so that no earlier one is overwritten, not even one of another session. The
+    /// log contains its path.
     /// </summary>
     private void GrabSnapshot()
     {
@@ -69,7 +70,8 @@ public sealed class StatisticsDataLabel : Component
     }
 }
 
-/// <summary>Shows the average frame rate of the last frames. <see cref="Statistics.SamplingSize"/> limits the number of these frames.</summary>
+/// <summary>Shows the average frame rate of the last frames.</summary>
+/// <remarks><see cref="Statistics.SamplingSize"/> limits the number of these frames.</remarks>
 public sealed class AverageFpsDisplay : Component
 {
     [Authored] private Text? _fpsTextDisplay = null;

@@ -4,7 +4,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Lets developers select performance counters, which are then shown over the game. The selected counters can also be shown from launch.</summary>
+/// <summary>Lets developers select performance counters, which are then shown over the game.</summary>
+/// <remarks>The selected counters can also be shown from launch.</remarks>
 public sealed class StatisticsTab : ContentTab
 {
     private const string StatisticsTabSaveKey = "StatisticsSaveTabData";
@@ -23,7 +24,8 @@ public sealed class StatisticsTab : ContentTab
 
     protected override void ContentInstantiated(SceneObject createdObject) => createdObject.Get<StatisticsTabLayout>()?.SetStatisticsTabReference(this);
 
-    /// <summary>Shows the saved selection of performance counters in an overlay on the screen. If the selection can't be read, the overlay is empty.</summary>
+    /// <summary>Shows the saved selection of performance counters in an overlay on the screen.</summary>
+    /// <remarks>If the selection can't be read, the overlay is empty.</remarks>
     private static void LoadLaunchValues()
     {
         var saved = KestryJson.JSONDecode(SaveManager.Instance.Load(StatisticsTabSaveKey, "")) as ArrayList ?? [];
@@ -44,7 +46,10 @@ public sealed class StatisticsTab : ContentTab
     }
 }
 
-/// <summary>The UI of the statistics tab: a button to select each performance counter, and controls for the overlay that displays the selected ones.</summary>
+/// <summary>
+/// The UI of the statistics tab: a button to select each performance counter, and controls for the overlay that
+/// displays the selected ones.
+/// </summary>
 public sealed class StatisticsTabLayout : Component
 {
     [Authored] private LayoutRect? _bottomViewContent = null;
@@ -89,7 +94,9 @@ public sealed class StatisticsTabLayout : Component
         _setDefaultProfilersButton?.Click.Add(() => Apply(Statistics.EnableDefaultOptions));
     }
 
-    /// <summary>Selects performance counters, shows them in the overlay until the app quits, and closes the dashboard.</summary>
+    /// <summary>
+    /// Selects performance counters, shows them in the overlay until the app quits, and closes the dashboard.
+    /// </summary>
     private void Apply(Action selectCounters)
     {
         selectCounters();

@@ -1,6 +1,7 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>A tab of the dashboard. It creates its content when it is shown, but may also work in the background.</summary>
+/// <summary>A tab of the dashboard.</summary>
+/// <remarks>It creates its content when it is shown, but may also work in the background.</remarks>
 public interface IContent
 {
     /// <summary>The unique name of the tab.</summary>
@@ -14,7 +15,8 @@ public interface IContent
     void UnloadElements();
     void Save();
     /// <summary>
-    /// Loads the saved state of the tab. If the tab is set to work in the background, for example to record log messages, this method also starts that work.
+    /// Loads the saved state of the tab. If the tab is set to work in the background, for example to record log
+    /// messages, this method also starts that work.
     /// </summary>
     void Load();
 }

@@ -3,7 +3,9 @@ using Kestry.Saving;
 namespace Kestry.Debugging.Dashboard;
 
 /// <summary>Base class of dashboard tabs that save the position of their button among all tab buttons.</summary>
-/// <remarks>The background work of a tab can be set to start when the app is launched, and not only when the tab is first shown.</remarks>
+/// <remarks>
+/// The background work of a tab can be set to start when the app is launched, and not only when the tab is first shown.
+/// </remarks>
 public abstract class SerializableTab : IContent
 {
     private int _tabIndex = -1;
@@ -29,7 +31,8 @@ public abstract class SerializableTab : IContent
         _savedValuesChanged = false;
     }
 
-    /// <summary>Loads the position of the tab's button among all tab buttons. Does nothing if the position has changed and is not saved yet.</summary>
+    /// <summary>Loads the position of the tab's button among all tab buttons.</summary>
+    /// <remarks>Does nothing if the position has changed and is not saved yet.</remarks>
     public virtual void Load()
     {
         if (!_savedValuesChanged && !SaveManager.IsInstanceNull) _tabIndex = SaveManager.Instance.Load(TabIndexSaveKey, -1);

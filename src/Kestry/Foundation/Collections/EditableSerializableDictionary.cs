@@ -11,7 +11,8 @@ public class SerializableKeyValuePair<TKey, TValue>
     public TValue? Value { get => _value; set => _value = value; }
 }
 
-/// <summary>A dictionary that is authored and stored as a list of pairs. The list is only updated before the dictionary is stored or copied.</summary>
+/// <summary>A dictionary that is authored and stored as a list of pairs.</summary>
+/// <remarks>The list is only updated before the dictionary is stored or copied.</remarks>
 public class EditableSerializableDictionary<TKey, TValue, TKeyValuePair> : IDictionary<TKey, TValue>, IAuthoredForm
     where TKey : notnull where TKeyValuePair : SerializableKeyValuePair<TKey, TValue>, new()
 {

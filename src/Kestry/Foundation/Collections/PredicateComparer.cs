@@ -1,8 +1,8 @@
 namespace Kestry.Collections;
 
 /// <summary>
-/// Sorts by a list of predicates: items that match the first predicate precede the others. The next predicate decides between items with the same
-/// result.
+/// Sorts by a list of predicates: items that match the first predicate precede the others. The next predicate decides
+/// between items with the same result.
 /// </summary>
 public sealed class PredicateComparer<T> : IComparer<T>
 {

@@ -1,8 +1,8 @@
 namespace Kestry.Collections;
 
 /// <summary>
-/// Returns its elements in random order, each once per round. The last element of a round is not the first one of the next round, unless it is the only
-/// element.
+/// Returns its elements in random order, each once per round. The last element of a round is not the first one of the
+/// next round, unless it is the only element.
 /// </summary>
 public sealed class ShuffleBag<T> : IDisposable, IReadOnlyCollection<T>
 {

@@ -1,8 +1,8 @@
 namespace Kestry.Colors;
 
 /// <summary>
-/// Sets a colour ramp on a copy of the renderer's material. Disabling the component restores the original material; enabling it again does not bring the
-/// ramp back.
+/// Sets a colour ramp on a copy of the renderer's material. Disabling the component restores the original material;
+/// enabling it again does not bring the ramp back.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class DynamicColorRamp : Component

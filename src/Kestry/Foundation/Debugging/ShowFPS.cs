@@ -41,7 +41,9 @@ public sealed class ShowFPS : Component
     }
 }
 
-/// <summary>Settings for debug buttons: their position and size as fractions of the screen, and whether they are shown.</summary>
+/// <summary>
+/// Settings for debug buttons: their position and size as fractions of the screen, and whether they are shown.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class DisplayDebugButtons : Component
 {
@@ -58,6 +60,8 @@ public sealed class DisplayDebugButtons : Component
     }
 }
 
-/// <summary>Only marks an object in a scene. An app can use the object to display the frame rate in its own way.</summary>
+/// <summary>
+/// Only marks an object in a scene. An app can use the object to display the frame rate in its own way.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class FPSDisplay : Component;

@@ -9,9 +9,13 @@ public interface ILogger
 
 public delegate void TracewellLog(List<string> tags, string message, string stackTrace);
 
-/// <summary>The framework's log. The tags of a message name the part of the program that has logged it, separated by spaces, commas or semicolons.</summary>
+/// <summary>
+/// The framework's log. The tags of a message name the part of the program that has logged it, separated by spaces,
+/// commas or semicolons.
+/// </summary>
 /// <remarks>
-/// Only errors and exceptions are logged. The methods for other messages do nothing, except that they also throw an exception if a format string is invalid.
+/// Only errors and exceptions are logged. The methods for other messages do nothing, except that they also throw an
+/// exception if a format string is invalid.
 /// </remarks>
 public static class Tracewell
 {

@@ -1,6 +1,9 @@
 namespace Kestry.Events;
 
-/// <summary>An event that is stored as a settings file, so that components can raise and handle it without references to each other.</summary>
+/// <summary>
+/// An event that is stored as a settings file, so that components can raise and handle it without references to each
+/// other.
+/// </summary>
 public abstract class ScriptableEvent : SettingsAsset
 {
     public abstract void Invoke();
@@ -14,7 +17,10 @@ public abstract class ScriptableEvent<T> : ScriptableEvent
     public void Invoke(T? arguments) => Guard.Raise(Invoked, arguments);
 }
 
-/// <summary>Calls the listeners that are set in the content each time that <see cref="Event"/> is raised while this component is enabled.</summary>
+/// <summary>
+/// Calls the listeners that are set in the content each time that <see cref="Event"/> is raised while this component is
+/// enabled.
+/// </summary>
 public abstract class ScriptableEventHandler<T> : Component
 {
     [Authored] private ScriptableEvent<T>? _event = null;

@@ -5,7 +5,8 @@ namespace Kestry.Extensions;
 /// <remarks>Not used by this app.</remarks>
 public static class AppDomainExtensions
 {
-    /// <summary>Searches all loaded assemblies, and returns the types that match the predicate. Types that cannot be loaded are skipped.</summary>
+    /// <summary>Searches all loaded assemblies, and returns the types that match the predicate.</summary>
+    /// <remarks>Types that cannot be loaded are skipped.</remarks>
     public static IReadOnlyList<Type> GetTypes(this AppDomain self, Func<Type, bool> predicate)
     {
         ArgumentNullException.ThrowIfNull(self);

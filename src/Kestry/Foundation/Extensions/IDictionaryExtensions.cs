@@ -4,8 +4,13 @@ namespace Kestry.Extensions;
 
 public static class IDictionaryExtensions
 {
-    /// <summary>Reads a value from an untyped dictionary, such as parsed JSON. Returns the default if the value is missing or cannot be converted.</summary>
-    /// <remarks>Numbers, booleans and strings are converted into each other where possible, also inside lists and dictionaries.</remarks>
+    /// <summary>
+    /// Reads a value from an untyped dictionary, such as parsed JSON. Returns the default if the value is missing or
+    /// cannot be converted.
+    /// </summary>
+    /// <remarks>
+    /// Numbers, booleans and strings are converted into each other where possible, also inside lists and dictionaries.
+    /// </remarks>
     public static T? GetValue<T>(this IDictionary self, object key, T? defaultValue = default)
     {
         ArgumentNullException.ThrowIfNull(self);
@@ -72,7 +77,8 @@ public static class IDictionaryExtensions
         return result;
     }
 
-    // A number is not the value of the enum member, but its index in Enum.GetValues, which sorts by value, with negative values at the end.
+    // A number is not the value of the enum member, but its index in Enum.GetValues, which sorts by value, with
+    // negative values at the end.
     private static object ToEnum(object? value, Type type) =>
         value is string name ? Enum.Parse(type, name) : Enum.GetValues(type).GetValue((int)Convert(value, typeof(int))!)!;
 }

@@ -17,7 +17,8 @@ public static class GameObjectExtensions
         return self.Get<T>() ?? self.Add<T>();
     }
 
-    /// <summary>Replaces the shader in all materials of the object and its children. Does nothing if one of the shaders is null.</summary>
+    /// <summary>Replaces the shader in all materials of the object and its children.</summary>
+    /// <remarks>Does nothing if one of the shaders is null.</remarks>
     public static void ReplaceShader(this SceneObject self, Shader? originalShader, Shader? newShader)
     {
         if (originalShader is null || newShader is null) return;

@@ -3,7 +3,8 @@ namespace Kestry.Extensions;
 public static class StringExtensions
 {
     /// <summary>
-    /// Converts the first letter and each letter after a delimiter to upper case, and all others to lower case. Returns null for an empty string.
+    /// Converts the first letter and each letter after a delimiter to upper case, and all others to lower case. Returns
+    /// null for an empty string.
     /// </summary>
     public static string? ToTitleCaseInvariant(this string self, char delimiter)
     {

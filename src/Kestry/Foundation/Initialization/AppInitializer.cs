@@ -1,6 +1,8 @@
 namespace Kestry.Initialization;
 
-/// <summary>Starts the app: initializes one module per frame, then the game, and finally runs the post-initialization actions.</summary>
+/// <summary>
+/// Starts the app: initializes one module per frame, then the game, and finally runs the post-initialization actions.
+/// </summary>
 /// <remarks>Modules do not wait for each other. A module fails if one of its dependencies is not ready.</remarks>
 public sealed class AppInitializer : Component
 {
@@ -18,7 +20,9 @@ public sealed class AppInitializer : Component
 
     protected override void OnWake() => _queuedInitializers = new(_moduleInitializers);
 
-    /// <summary>Unsubscribes, because the game initializer outlives this scene, and the scene may be loaded again.</summary>
+    /// <summary>
+    /// Unsubscribes, because the game initializer outlives this scene, and the scene may be loaded again.
+    /// </summary>
     protected override void OnDestroyed() => _game?.Succeeded -= OnGameInitializerSuccess;
 
     protected override void Update()
@@ -45,7 +49,8 @@ public sealed class AppInitializer : Component
         next.Initialize();
     }
 
-    // Does not check which module has succeeded: if an earlier module succeeds late, the game may start before the last module is ready.
+    // Does not check which module has succeeded: if an earlier module succeeds late, the game may start before the last
+    // module is ready.
     private void OnSucceeded(ScriptableInitializer initializer)
     {
         ArgumentNullException.ThrowIfNull(initializer);

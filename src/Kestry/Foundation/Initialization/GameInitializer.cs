@@ -26,7 +26,8 @@ public interface IInvocable
 }
 
 /// <summary>
-/// An action that is stored as a settings file. For example, <see cref="AppInitializer"/> runs such actions when the game has been initialized.
+/// An action that is stored as a settings file. For example, <see cref="AppInitializer"/> runs such actions when the
+/// game has been initialized.
 /// </summary>
 public abstract class ScriptableAction : SettingsAsset, IInvocable
 {

@@ -1,6 +1,8 @@
 namespace Kestry.Initialization;
 
-/// <summary>Loads the first scene even if the app starts in a different one, because the first scene initializes the modules.</summary>
+/// <summary>
+/// Loads the first scene even if the app starts in a different one, because the first scene initializes the modules.
+/// </summary>
 public static class InitializationSceneLoader
 {
     public const int InitializationSceneBuildIndex = 0;

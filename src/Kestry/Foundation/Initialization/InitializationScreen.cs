@@ -1,6 +1,7 @@
 namespace Kestry.Initialization;
 
-/// <summary>The screen that the player sees while the app starts. <see cref="AppInitializer"/> destroys it when it has been hidden.</summary>
+/// <summary>The screen that the player sees while the app starts.</summary>
+/// <remarks><see cref="AppInitializer"/> destroys it when it has been hidden.</remarks>
 public class InitializationScreen : Component
 {
     [Authored] private SceneObject? _root = null;
@@ -34,8 +35,8 @@ public sealed class InitializationSettings : ModuleSettings
 }
 
 /// <summary>
-/// Shows the initialization screen. This must not be the last module in the list: <see cref="AppInitializer"/> waits until the last module reports success,
-/// but this module never does.
+/// Shows the initialization screen. This must not be the last module in the list: <see cref="AppInitializer"/> waits
+/// until the last module reports success, but this module never does.
 /// </summary>
 public sealed class InitializationInitializer : ModuleInitializer<InitializationSettings>
 {

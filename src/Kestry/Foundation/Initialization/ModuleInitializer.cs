@@ -1,7 +1,8 @@
 namespace Kestry.Initialization;
 
 /// <summary>
-/// Initializes a module of the framework. Fails if one of its dependencies has not been initialized. A failure is logged and does not affect other modules.
+/// Initializes a module of the framework. Fails if one of its dependencies has not been initialized. A failure is
+/// logged and does not affect other modules.
 /// </summary>
 public abstract class ModuleInitializer : ScriptableInitializer
 {
@@ -28,9 +29,12 @@ public abstract class ModuleInitializer : ScriptableInitializer
         }
     }
 
-    /// <summary>Implementations have to call <see cref="ScriptableInitializer.OnSuccess"/> when the module is ready.</summary>
+    /// <summary>
+    /// Implementations have to call <see cref="ScriptableInitializer.OnSuccess"/> when the module is ready.
+    /// </summary>
     /// <remarks>
-    /// If the module fails, implementations throw an exception, or call <see cref="ScriptableInitializer.OnFailure"/> after this method has returned.
+    /// If the module fails, implementations throw an exception, or call <see cref="ScriptableInitializer.OnFailure"/>
+    /// after this method has returned.
     /// </remarks>
     protected abstract void InitializeModule();
 
@@ -48,7 +52,8 @@ public abstract class ModuleInitializer : ScriptableInitializer
 
     private void AttemptInitialization()
     {
-        // Check the dependencies before IsInitialized: even an initialized module has to fail if one of its dependencies is no longer initialized.
+        // Check the dependencies before IsInitialized: even an initialized module has to fail if one of its
+        // dependencies is no longer initialized.
         if (GetUninitialized(Dependencies) is { Count: > 0 } missing) Fail($"Uninitialized dependencies ({string.Join(", ", GetTypeNames(missing))}).");
         if (IsInitialized)
         {
@@ -61,7 +66,8 @@ public abstract class ModuleInitializer : ScriptableInitializer
 }
 
 /// <summary>
-/// A module initializer with settings. Uses the settings of its type in <see cref="FrameworkSettings"/>, or default settings if there are none.
+/// A module initializer with settings. Uses the settings of its type in <see cref="FrameworkSettings"/>, or default
+/// settings if there are none.
 /// </summary>
 public abstract class ModuleInitializer<T> : ModuleInitializer where T : ModuleSettings, new()
 {

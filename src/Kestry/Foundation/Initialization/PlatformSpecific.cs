@@ -1,6 +1,7 @@
 namespace Kestry.Initialization;
 
-/// <summary>One value for each app store. <see cref="Value"/> is the one for Google Play, because this app is built for that store.</summary>
+/// <summary>One value for each app store.</summary>
+/// <remarks><see cref="Value"/> is the one for Google Play, because this app is built for that store.</remarks>
 public abstract class PlatformSpecific<T>
 {
     [Authored] private T? _amazon;

@@ -1,7 +1,8 @@
 namespace Kestry.Initialization;
 
 /// <summary>
-/// Base class for the initialization of a module or of the game. Success or failure is reported immediately or later, and reset at each launch.
+/// Base class for the initialization of a module or of the game. Success or failure is reported immediately or later,
+/// and reset at each launch.
 /// </summary>
 public abstract class ScriptableInitializer : SettingsAsset
 {
@@ -12,7 +13,8 @@ public abstract class ScriptableInitializer : SettingsAsset
     public event Action<ScriptableInitializer>? Failed;
 
     /// <summary>
-    /// Whether a failure prevents the start of the game. Only works for the last module in the list; for all others, it only affects the log.
+    /// Whether a failure prevents the start of the game. Only works for the last module in the list; for all others, it
+    /// only affects the log.
     /// </summary>
     public bool HaltOnFailure => _haltOnFailure;
     public virtual bool IsInitialized => _isInitialized;

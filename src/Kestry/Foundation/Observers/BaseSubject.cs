@@ -1,6 +1,7 @@
 namespace Kestry.Patterns.Observer;
 
-/// <summary>The observers of a subject. Can be used on its own, or by a component such as <see cref="Patterns.Observer.Subject"/>.</summary>
+/// <summary>The observers of a subject.</summary>
+/// <remarks>Can be used on its own, or by a component such as <see cref="Patterns.Observer.Subject"/>.</remarks>
 public class BaseSubject : ISubject
 {
     private readonly List<int> _nextIndices = [];                  // for each running notification, the index of the next observer; notifications can be nested
@@ -25,7 +26,9 @@ public class BaseSubject : ISubject
             if (index < _nextIndices[i]) _nextIndices[i]--;             // the next observer has moved to a lower index, and must not be skipped
     }
 
-    /// <summary>Notifies the observers in the order of registration, including those that register during the notification.</summary>
+    /// <summary>
+    /// Notifies the observers in the order of registration, including those that register during the notification.
+    /// </summary>
     public virtual void NotifyObservers(object? args)
     {
         int depth = _nextIndices.Count;

@@ -17,7 +17,8 @@ public class Subject : Component, ISubject
     protected override void OnDestroyed() => _baseSubject = null;
 }
 
-/// <summary>Base class for components that observe others. Registers itself with all subjects in its SubjectsList when it starts.</summary>
+/// <summary>Base class for components that observe others.</summary>
+/// <remarks>Registers itself with all subjects in its SubjectsList when it starts.</remarks>
 public class Observer : Component, IObserver
 {
     [Authored] protected List<Subject?>? SubjectsList = null;

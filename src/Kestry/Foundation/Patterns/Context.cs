@@ -2,7 +2,10 @@ using Kestry.Patterns.Observer;
 
 namespace Kestry.Patterns.States;
 
-/// <summary>A state machine whose states are the components in its list. When a state is done, it returns the ID of the next one.</summary>
+/// <summary>
+/// A state machine whose states are the components in its list. When a state is done, it returns the ID of the next
+/// one.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class Context : SubjectObserver
 {
@@ -18,7 +21,8 @@ public class Context : SubjectObserver
 
     static Context() => Statics.Resetting += static () => NextContextID = 0;
 
-    /// <summary>Pauses all state machines of the type <see cref="Context"/>. Set by <see cref="Pausing.PauseManager"/>.</summary>
+    /// <summary>Pauses all state machines of the type <see cref="Context"/>.</summary>
+    /// <remarks>Set by <see cref="Pausing.PauseManager"/>.</remarks>
     public static bool IsPaused { get; set; }
 
     public State? CurrentState { get; protected set; }

@@ -12,7 +12,9 @@ public class GameEvent : TypeSafeEnum
     public static implicit operator GameEvent(string value) => CastedImplicitOperator<GameEvent>(value);
 }
 
-/// <summary>Events that are identified by name. A handler object handles each event in its method of the same name.</summary>
+/// <summary>
+/// Events that are identified by name. A handler object handles each event in its method of the same name.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public static class GameEvents
 {

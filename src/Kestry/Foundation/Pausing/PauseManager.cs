@@ -30,7 +30,8 @@ public class PausableComponent
     }
 }
 
-/// <summary>Pauses the whole game by notifying all objects that have subscribed to this manager. The game's clock keeps running.</summary>
+/// <summary>Pauses the whole game by notifying all objects that have subscribed to this manager.</summary>
+/// <remarks>The game's clock keeps running.</remarks>
 public sealed class PauseManager : Singleton<PauseManager>
 {
     // Always empty in this app: its objects subscribe to the events instead.
@@ -86,7 +87,8 @@ public sealed class PauseManager : Singleton<PauseManager>
     }
 }
 
-/// <summary>Base class for components that react when the whole game is paused or resumed. They only react while they are enabled.</summary>
+/// <summary>Base class for components that react when the whole game is paused or resumed.</summary>
+/// <remarks>They only react while they are enabled.</remarks>
 public abstract class PausableBehaviour : Component
 {
     private bool _isPaused;

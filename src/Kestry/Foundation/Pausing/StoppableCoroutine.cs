@@ -3,7 +3,8 @@ using Kestry.Pausing;
 namespace Kestry.Types.Coroutines;
 
 /// <summary>
-/// A coroutine that can be stopped, and that can be set to wait while the game is paused. Another coroutine can yield this object to wait for its end.
+/// A coroutine that can be stopped, and that can be set to wait while the game is paused. Another coroutine can yield
+/// this object to wait for its end.
 /// </summary>
 public sealed class StoppableCoroutine : IEnumerator
 {

@@ -4,7 +4,9 @@ using Kestry.Patterns.Pooling.Generic;
 namespace Kestry.Patterns.Pooling;
 
 /// <summary>A pool of copies of a template. The pool can also be filled over time, one copy after the other.</summary>
-/// <remarks>Copies that are not in use are inactive, and kept in a container object below the object of the pool.</remarks>
+/// <remarks>
+/// Copies that are not in use are inactive, and kept in a container object below the object of the pool.
+/// </remarks>
 public class GameObjectPool : Component
 {
     [Authored] private SceneObject? _prefab;
@@ -34,7 +36,8 @@ public class GameObjectPool : Component
     public event Action<SceneObject?> ActionOnRelease { add => _pool.ActionOnRelease += value; remove => _pool.ActionOnRelease -= value; }
 
     /// <summary>
-    /// Creates the pool here and not in <see cref="OnWake"/>, because other code may already fill it while the object of this component is still inactive.
+    /// Creates the pool here and not in <see cref="OnWake"/>, because other code may already fill it while the object
+    /// of this component is still inactive.
     /// </summary>
     public GameObjectPool() => _pool = new(CreateInstance, OnCreated, OnGet, OnReleased);
 
@@ -47,7 +50,10 @@ public class GameObjectPool : Component
     public void Release(SceneObject? obj) => _pool.Release(obj);
     public void Release(IEnumerable<SceneObject?> collection) => _pool.Release(collection);
 
-    /// <summary>Creates one instance per interval until the pool has created <paramref name="count"/> in total. The interval is in unscaled seconds.</summary>
+    /// <summary>
+    /// Creates one instance per interval until the pool has created <paramref name="count"/> in total. The interval is
+    /// in unscaled seconds.
+    /// </summary>
     public void TemporalFill(int count, float interval)
     {
         _temporalFillInterval = interval;

@@ -70,7 +70,8 @@ public class Pool<T> where T : class
 
     public void Clear() => _instances.Clear();
 
-    // Unused instances can be destroyed, for example together with their parent object. Removes them from the top of the stack, so that they are not reused.
+    // Unused instances can be destroyed, for example together with their parent object. Removes them from the top of
+    // the stack, so that they are not reused.
     private void DropDestroyed()
     {
         while (_instances.TryPeek(out var top) && top is EngineObject && EngineObject.IsMissing(top)) _instances.Pop();

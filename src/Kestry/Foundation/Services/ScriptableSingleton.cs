@@ -6,7 +6,8 @@ namespace Kestry.Patterns.Singleton;
 public abstract class ScriptableSingleton : SettingsAsset;
 
 /// <summary>
-/// Base class for settings of which only one file exists. It is loaded on first access from the path in the type's <see cref="ResourcePathAttribute"/>.
+/// Base class for settings of which only one file exists. It is loaded on first access from the path in the type's
+/// <see cref="ResourcePathAttribute"/>.
 /// </summary>
 public abstract class ScriptableSingleton<T> : ScriptableSingleton where T : ScriptableSingleton<T>
 {

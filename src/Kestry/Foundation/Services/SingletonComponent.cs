@@ -17,8 +17,8 @@ public abstract class SingletonComponent : SubjectObserver
 }
 
 /// <summary>
-/// A component that is accessible through <see cref="Instance"/>. It is created on first access and kept when scenes change. If another instance is loaded
-/// later, that one replaces it.
+/// A component that is accessible through <see cref="Instance"/>. It is created on first access and kept when scenes
+/// change. If another instance is loaded later, that one replaces it.
 /// </summary>
 public abstract class SingletonComponent<T> : SingletonComponent where T : SingletonComponent<T>, new()
 {
@@ -40,7 +40,8 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
 
     private static void OnQuitting() => s_isClosing = true;
 
-    /// <summary>Created on first access. Can only be null while the app quits, because no new instance is created then.</summary>
+    /// <summary>Created on first access.</summary>
+    /// <remarks>Can only be null while the app quits, because no new instance is created then.</remarks>
     public static T Instance
     {
         get
@@ -66,7 +67,8 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
         if (!IsInstanceNull || s_isClosing) return;
         var found = Objects.FindFirst<T>();
         s_instance = found ?? (Objects.Find(typeof(T).Name) ?? Objects.New(typeof(T).Name)).Add<T>();
-        // Keep the object when scenes change, unless it is the root object of a view: such an object has the same name as its scene, and is unloaded with it.
+        // Keep the object when scenes change, unless it is the root object of a view: such an object has the same name
+        // as its scene, and is unloaded with it.
         if (found is null || found.Transform.Parent is null && found.Name != found.Object.Scene?.Name) s_instance.Object.KeepAcrossScenes();
     }
 }

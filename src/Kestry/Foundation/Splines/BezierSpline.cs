@@ -1,9 +1,12 @@
 namespace Kestry.Splines;
 
-/// <summary><see cref="Zero"/> is not the degree 0, but that of the zero polynomial, which is -1 by convention.</summary>
+/// <summary>
+/// <see cref="Zero"/> is not the degree 0, but that of the zero polynomial, which is -1 by convention.
+/// </summary>
 public enum PolynomialDegree { Zero = -1, Constant, Linear, Quadratic, Cubic, Quartic, Quintic, Sextic, Septic, Octic, Nonic, Decic }
 
-/// <summary>A chain of Bézier curves of the same degree. Each curve begins at the last control point of the previous one.</summary>
+/// <summary>A chain of Bézier curves of the same degree.</summary>
+/// <remarks>Each curve begins at the last control point of the previous one.</remarks>
 [Known, Serializable]
 public sealed class BezierSpline : Spline
 {

@@ -10,11 +10,13 @@ public sealed class CatmullRomSpline : Spline
     public CatmullRomSpline() { }
     public CatmullRomSpline(IEnumerable<SplinePoint> controlPoints) : base(controlPoints) { }
 
-    /// <summary>Whether normals are interpolated between the control points. If not, they are perpendicular to the curve, in the XY plane.</summary>
+    /// <summary>Whether normals are interpolated between the control points.</summary>
+    /// <remarks>If not, they are perpendicular to the curve, in the XY plane.</remarks>
     public bool UseControlPointNormal { get => _useControlPointNormal; set => _useControlPointNormal = value; }
 
     /// <summary>
-    /// An open curve reaches its last point before <paramref name="t"/> is 1, and stays there. Authored paths and speeds depend on that.
+    /// An open curve reaches its last point before <paramref name="t"/> is 1, and stays there. Authored paths and
+    /// speeds depend on that.
     /// </summary>
     public override SplinePoint GetPoint(float t)
     {
@@ -36,7 +38,8 @@ public sealed class CatmullRomSpline : Spline
             GetTangent(p1, p2, m0, m1, fraction));
     }
 
-    /// <summary>Returns a point of the cubic Hermite curve from p0 to p1. The tangents at its ends are m0 and m1.</summary>
+    /// <summary>Returns a point of the cubic Hermite curve from p0 to p1.</summary>
+    /// <remarks>The tangents at its ends are m0 and m1.</remarks>
     public static Vector3 GetPoint(Vector3 p0, Vector3 p1, Vector3 m0, Vector3 m1, float t)
     {
         float t2 = t * t, t3 = t2 * t;

@@ -3,7 +3,8 @@ namespace Kestry.Splines.Extensions;
 public static class ISplineExtensions
 {
     /// <summary>
-    /// Returns points at evenly spaced values of t, from 0 to just before 1: the end of the curve is not included. Null if the curve has no control points.
+    /// Returns points at evenly spaced values of t, from 0 to just before 1: the end of the curve is not included. Null
+    /// if the curve has no control points.
     /// </summary>
     public static T[]? Rasterize<T>(this ISpline<T> self, int steps)
     {
@@ -15,7 +16,8 @@ public static class ISplineExtensions
     }
 
     /// <summary>
-    /// Returns the length of the first 98 of 100 segments. Don't correct this: speeds along curves are divided by this length, so they would change.
+    /// Returns the length of the first 98 of 100 segments. Don't correct this: speeds along curves are divided by this
+    /// length, so they would change.
     /// </summary>
     public static float CalculateArcLength<T>(this ISpline<T> self)
     {
@@ -26,7 +28,8 @@ public static class ISplineExtensions
         return length;
     }
 
-    /// <summary>Returns the lengths from the start of the curve to evenly spaced values of t. The last one is the length of the whole curve.</summary>
+    /// <summary>Returns the lengths from the start of the curve to evenly spaced values of t.</summary>
+    /// <remarks>The last one is the length of the whole curve.</remarks>
     public static float[] CalculateArcLengths<T>(this ISpline<T> self, int count)
     {
         ArgumentNullException.ThrowIfNull(self);
@@ -37,11 +40,14 @@ public static class ISplineExtensions
         return lengths;
     }
 
-    /// <summary>Returns the point at <paramref name="t"/>, from 0 to 1. Equal steps of t cover equal distances.</summary>
+    /// <summary>Returns the point at <paramref name="t"/>, from 0 to 1.</summary>
+    /// <remarks>Equal steps of t cover equal distances.</remarks>
     /// <param name="arcLengths">The result of <see cref="CalculateArcLengths"/>.</param>
     public static T GetMappedPoint<T>(this ISpline<T> self, float[] arcLengths, float t) => self.GetPoint(Map(arcLengths, t));
 
-    /// <summary>Converts a fraction of the curve's length to the parameter that <see cref="ISpline{TPoint}.GetPoint"/> expects.</summary>
+    /// <summary>
+    /// Converts a fraction of the curve's length to the parameter that <see cref="ISpline{TPoint}.GetPoint"/> expects.
+    /// </summary>
     public static float Map(float[] arcLengths, float t)
     {
         if (arcLengths is null) throw new ArgumentOutOfRangeException(nameof(arcLengths));

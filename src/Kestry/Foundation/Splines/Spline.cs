@@ -19,7 +19,8 @@ public interface ISpline<TPoint>
     IReadOnlyList<TPoint>? ControlPoints { get; }
     SplinePointDistanceFunction<TPoint>? DistanceFunction { get; }
     TPoint GetControlPoint(int index);
-    /// <summary>Returns the point at <paramref name="t"/>, from 0 (start) to 1 (end). Equal steps of t can cover different distances.</summary>
+    /// <summary>Returns the point at <paramref name="t"/>, from 0 (start) to 1 (end).</summary>
+    /// <remarks>Equal steps of t can cover different distances.</remarks>
     TPoint GetPoint(float t);
     void SetControlPoint(int index, TPoint point);
     void SetControlPoints(IEnumerable<TPoint> points);

@@ -1,6 +1,7 @@
 namespace Kestry.Splines;
 
-/// <summary>A curve in a scene. If it is relative, its points are stored in local space, but returned in world space.</summary>
+/// <summary>A curve in a scene.</summary>
+/// <remarks>If it is relative, its points are stored in local space, but returned in world space.</remarks>
 public sealed class SplineBehaviour : Component, ISpline<SplinePoint>
 {
     [Authored] private bool _isRelative = false;
@@ -27,7 +28,9 @@ public sealed class SplineBehaviour : Component, ISpline<SplinePoint>
         _spline!.SetControlPoint(index, point);
     }
 
-    /// <summary>Replaces all points. Unlike <see cref="SetControlPoint"/>, does not convert them from world space.</summary>
+    /// <summary>
+    /// Replaces all points. Unlike <see cref="SetControlPoint"/>, does not convert them from world space.
+    /// </summary>
     /// <remarks>If the curve is relative to its object, the points must already be in local space.</remarks>
     public void SetControlPoints(IEnumerable<SplinePoint> points)
     {

@@ -11,7 +11,10 @@ public interface IState
     string? Update();
 }
 
-/// <summary>A state with a name. A subclass that takes time to exit has to call <c>base.Exit</c> at the end, which raises <see cref="Exited"/>.</summary>
+/// <summary>
+/// A state with a name. A subclass that takes time to exit has to call <c>base.Exit</c> at the end, which raises
+/// <see cref="Exited"/>.
+/// </summary>
 public class State : IState
 {
     public event Action<IState>? Entered;

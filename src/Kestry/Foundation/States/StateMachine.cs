@@ -1,7 +1,12 @@
 namespace Kestry.States;
 
-/// <summary>A state machine with one current state. <see cref="SetState"/> selects the next state by its name.</summary>
-/// <remarks>The next state is entered when the current one raises <see cref="IState.Exited"/>, which may be immediately or later.</remarks>
+/// <summary>
+/// A state machine with one current state. <see cref="SetState"/> selects the next state by its name.
+/// </summary>
+/// <remarks>
+/// The next state is entered when the current one raises <see cref="IState.Exited"/>, which may be immediately or
+/// later.
+/// </remarks>
 public sealed class StateMachine
 {
     private readonly Dictionary<string, IState> _statesByName = new(StringComparer.OrdinalIgnoreCase); // ignores case, unlike the comparisons of names below
@@ -26,7 +31,8 @@ public sealed class StateMachine
     public IState? State => _state;
     public IEnumerable<IState> States => _statesByName.Values;
 
-    /// <summary>The frame phase of automatic updates. A change takes effect when automatic updates are enabled the next time.</summary>
+    /// <summary>The frame phase of automatic updates.</summary>
+    /// <remarks>A change takes effect when automatic updates are enabled the next time.</remarks>
     public Type UpdateType { get; set; } = typeof(Phase.Update);
 
     public void Add(IState state)
@@ -46,7 +52,9 @@ public sealed class StateMachine
     }
 
     /// <summary>Exits the current state, then enters the state with the given name.</summary>
-    /// <remarks>While the current state is still exiting, a second call with the same name enters the new state immediately.</remarks>
+    /// <remarks>
+    /// While the current state is still exiting, a second call with the same name enters the new state immediately.
+    /// </remarks>
     public void SetState(string name)
     {
         if (name is null)
@@ -61,7 +69,8 @@ public sealed class StateMachine
             return;
         }
         _nextState = name;
-        // If the current state is still being entered, it can't exit yet. In that case, ChangeState() makes it exit when Enter() has returned.
+        // If the current state is still being entered, it can't exit yet. In that case, ChangeState() makes it exit
+        // when Enter() has returned.
         if (!_isEntering) Leave(_state);
     }
 
@@ -72,7 +81,8 @@ public sealed class StateMachine
         {
             var next = current.Update();
             if (_state is null) throw new NullReferenceException("State is null returning from Update().");
-            // Ignore the name that Update has returned if the current state has been changed in the meantime, or is already exiting.
+            // Ignore the name that Update has returned if the current state has been changed in the meantime, or is
+            // already exiting.
             if (ReferenceEquals(_state, current) && next != current.Name && _nextState is null) SetState(next!);
         }
         catch (Exception e)

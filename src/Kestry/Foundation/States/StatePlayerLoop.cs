@@ -1,7 +1,10 @@
 namespace Kestry.States;
 
 /// <summary>Updates state machines automatically in each frame.</summary>
-/// <remarks>Each state machine is updated at the start of the frame phase that its <see cref="StateMachine.UpdateType"/> selects.</remarks>
+/// <remarks>
+/// Each state machine is updated at the start of the frame phase that its <see cref="StateMachine.UpdateType"/>
+/// selects.
+/// </remarks>
 internal static class StatePlayerLoop
 {
     private static readonly List<StateUpdateLoop> s_stateUpdateLoops = [];
@@ -45,7 +48,10 @@ internal static class StatePlayerLoop
     }
 }
 
-/// <summary>Updates all state machines with the same <see cref="StateMachine.UpdateType"/>, in the order in which they were added.</summary>
+/// <summary>
+/// Updates all state machines with the same <see cref="StateMachine.UpdateType"/>, in the order in which they were
+/// added.
+/// </summary>
 internal sealed class StateUpdateLoop
 {
     private readonly List<StateMachine> _stateMachines = [];
@@ -70,7 +76,8 @@ internal sealed class StateUpdateLoop
         if (!Has(machine)) _stateMachines.Add(machine);
     }
 
-    /// <summary>Removes a state machine. This is also possible during an update: all other state machines are still updated.</summary>
+    /// <summary>Removes a state machine.</summary>
+    /// <remarks>This is also possible during an update: all other state machines are still updated.</remarks>
     public void Remove(StateMachine machine)
     {
         int index = _stateMachines.IndexOf(machine);

@@ -1,6 +1,7 @@
 namespace Kestry.Timing;
 
-/// <summary>Counts down automatically, before all other updates of a frame. Disposes itself when its owner has been destroyed.</summary>
+/// <summary>Counts down automatically, before all other updates of a frame.</summary>
+/// <remarks>Disposes itself when its owner has been destroyed.</remarks>
 public class AutoTimer : BaseTimer
 {
     private readonly object? _owner;
@@ -11,7 +12,10 @@ public class AutoTimer : BaseTimer
         TimingPlayerLoop.Updated += UpdateTime;
     }
 
-    /// <summary>Derived classes can return true to halt the countdown for a reason of their own, in addition to <see cref="BaseTimer.IsPaused"/>.</summary>
+    /// <summary>
+    /// Derived classes can return true to halt the countdown for a reason of their own, in addition to
+    /// <see cref="BaseTimer.IsPaused"/>.
+    /// </summary>
     protected virtual bool IsHeld => false;
 
     public override void UpdateTime()

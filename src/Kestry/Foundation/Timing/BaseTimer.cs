@@ -22,7 +22,8 @@ public abstract class BaseTimer(float startTime) : ITimer, IDisposable
 
     protected bool Disposed { get; private set; }
     public bool IsCompleted { get; protected set; }
-    /// <summary>True after <see cref="Pause"/>. If <see cref="IsHandlingPauseManager"/> is set, also true while the whole game is paused.</summary>
+    /// <summary>True after <see cref="Pause"/>.</summary>
+    /// <remarks>If <see cref="IsHandlingPauseManager"/> is set, also true while the whole game is paused.</remarks>
     public bool IsPaused { get => field || IsHandlingPauseManager && PauseManager.Instance.IsPaused; protected set; }
     public bool IsStarted { get; protected set; }
     /// <summary>In seconds. If changed while the timer is running, the new value is used from the next start.</summary>

@@ -4,14 +4,18 @@ using System.Runtime.CompilerServices;
 namespace Kestry.Types;
 
 /// <summary>
-/// Base class for enumerations with string values. A member is a public static field with an instance of the class, and its value is the field's name.
+/// Base class for enumerations with string values. A member is a public static field with an instance of the class, and
+/// its value is the field's name.
 /// </summary>
 public class TypeSafeEnum
 {
     private static readonly Dictionary<Type, List<TypeSafeEnum>> s_typeDictionary = [];
     private string _value = "";
 
-    /// <param name="value">Can be omitted if the instance is stored in a public static field. In that case, the value is the name of the field.</param>
+    /// <param name="value">
+    /// Can be omitted if the instance is stored in a public static field. In that case, the value is the name of the
+    /// field.
+    /// </param>
     protected TypeSafeEnum(string value = "")
     {
         _value = value;
@@ -35,7 +39,8 @@ public class TypeSafeEnum
     /// <summary>Finds the member with this value.</summary>
     public static bool TryGetCastedValue<T>(string value, out T? typeSafeEnum) where T : TypeSafeEnum
     {
-        // Run the static constructor of the enumeration. It creates the members, unless the class has already been used.
+        // Run the static constructor of the enumeration. It creates the members, unless the class has already been
+        // used.
         RuntimeHelpers.RunClassConstructor(typeof(T).TypeHandle);
         typeSafeEnum = s_typeDictionary.GetValueOrDefault(typeof(T))?.Find(member => member.Value == value) as T;
         return typeSafeEnum is not null;

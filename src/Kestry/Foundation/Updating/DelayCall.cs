@@ -37,7 +37,8 @@ public static class DelayCall
     // ---- Delays in frames ----
 
     /// <summary>
-    /// Schedules a callback for the next frame or, if <see cref="UpdateRunner"/> has already been updated in the current frame, for the frame after that.
+    /// Schedules a callback for the next frame or, if <see cref="UpdateRunner"/> has already been updated in the
+    /// current frame, for the frame after that.
     /// </summary>
     public static void ByOneFrame(DelayedDelegate callback)
     {
@@ -77,7 +78,8 @@ public static class DelayCall
 
     // ---- Delays in seconds ----
 
-    /// <summary>Schedules a callback after <paramref name="length"/> seconds of game time. Returns an ID for <see cref="CancelWithID"/>.</summary>
+    /// <summary>Schedules a callback after <paramref name="length"/> seconds of game time.</summary>
+    /// <remarks>Returns an ID for <see cref="CancelWithID"/>.</remarks>
     public static int BySeconds(float length, DelayedDelegate callback, string tag = "")
     {
         var call = new TimeDelayedCall { SecondsRemaining = length, Callback = callback, Tag = tag, ID = GetNextID() };
@@ -121,7 +123,8 @@ public static class DelayCall
     private static void TimedCallsUpdate()
     {
         bool anyPending = false;
-        // Read the count before the loop: a callback that always schedules another call would otherwise extend the loop forever.
+        // Read the count before the loop: a callback that always schedules another call would otherwise extend the loop
+        // forever.
         int count = s_timeDelayedCalls.Count;
         for (int i = 0; i < count; i++)
         {
@@ -129,7 +132,8 @@ public static class DelayCall
             if (call.IsComplete) continue;
             anyPending = true;
             call.SecondsRemaining -= Clock.Delta;
-            // Update the list entry before the callback runs, because the callback may schedule another call, which can reuse this entry.
+            // Update the list entry before the callback runs, because the callback may schedule another call, which can
+            // reuse this entry.
             call.IsComplete = call.SecondsRemaining <= 0;
             s_timeDelayedCalls[i] = call.IsComplete ? call with { Callback = null } : call;
             if (!call.IsComplete) continue;

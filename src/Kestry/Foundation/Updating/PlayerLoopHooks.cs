@@ -16,7 +16,9 @@ public static class PlayerLoopHooks
         Change<T>(entries => [.. entries[..index], new LoopEntry(type, updateDelegate), .. entries[index..]]);
     }
 
-    /// <param name="updateDelegate">The callback to remove, if several were added with the same type. Null removes the first one.</param>
+    /// <param name="updateDelegate">
+    /// The callback to remove, if several were added with the same type. Null removes the first one.
+    /// </param>
     public static void RemoveSubsystem<T>(Type type, Action? updateDelegate = null)
     {
         ArgumentNullException.ThrowIfNull(type);

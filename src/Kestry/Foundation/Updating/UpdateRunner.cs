@@ -4,7 +4,8 @@ namespace Kestry.Utilities;
 
 public delegate void UpdateDelegate();
 
-/// <summary>Raises events each frame for code that is not a component. Any thread can subscribe; handlers are called on the main thread.</summary>
+/// <summary>Raises events each frame for code that is not a component.</summary>
+/// <remarks>Any thread can subscribe; handlers are called on the main thread.</remarks>
 public sealed class UpdateRunner : Component
 {
     public const string GameObjectName = "Update Runner";

@@ -8,7 +8,8 @@ public static class ImageManager
 
     /// <param name="destination">The texture to write to. Null creates a new one.</param>
     /// <param name="renderTexturePath">
-    /// The path of a render texture below "Textures/". The camera continues to draw into this texture afterwards. If empty, a temporary texture is used.
+    /// The path of a render texture below "Textures/". The camera continues to draw into this texture afterwards. If
+    /// empty, a temporary texture is used.
     /// </param>
     public static Texture? RenderToTexture(Camera? cameraToRender, int textureWidth, int textureHeight, TextureFormat format = TextureFormat.Rgb24,
         TextureFormat renderTextureFormat = TextureFormat.Default, Texture? destination = null, bool apply = true, bool respectAspect = false,

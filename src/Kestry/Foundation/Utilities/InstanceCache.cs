@@ -7,7 +7,8 @@ public interface IInstanceCache<T>
     T GetInstance(T asset);
 }
 
-/// <summary>Stores one copy of each asset, which is created on first access. Disposing the cache destroys all copies.</summary>
+/// <summary>Stores one copy of each asset, which is created on first access.</summary>
+/// <remarks>Disposing the cache destroys all copies.</remarks>
 public sealed class InstanceCache<T> : IInstanceCache<T>, IDisposable where T : EngineObject
 {
     private readonly Dictionary<T, T> _assetsByInstance = [];

@@ -1,6 +1,8 @@
 namespace Kestry.Utilities;
 
-/// <summary>Adjusts the texture tiling to the aspect ratio of the object, so that the texture is not stretched.</summary>
+/// <summary>
+/// Adjusts the texture tiling to the aspect ratio of the object, so that the texture is not stretched.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class RendererRatioToUV : Component
 {

@@ -2,7 +2,10 @@ using Kestry.Extensions;
 
 namespace Kestry.Utilities;
 
-/// <summary>Replaces the shader and colour of an object and its children. Does so again whenever the object's material has changed.</summary>
+/// <summary>
+/// Replaces the shader and colour of an object and its children. Does so again whenever the object's material has
+/// changed.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ShaderSwitcher : Component
 {

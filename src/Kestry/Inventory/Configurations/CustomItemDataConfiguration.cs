@@ -7,7 +7,8 @@ using JsonSerializer = Kestry.Serialization.Json.JsonSerializer;
 
 namespace Kestry.Inventory.Configurations;
 
-/// <summary>A remote configuration with additional data for items, which is attached to their definitions. There is one for each type of data.</summary>
+/// <summary>A remote configuration with additional data for items, which is attached to their definitions.</summary>
+/// <remarks>There is one for each type of data.</remarks>
 public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : class, ICustomItemData
 {
     private readonly JsonSerializer _serializer = new();

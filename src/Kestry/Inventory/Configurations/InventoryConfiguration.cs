@@ -11,14 +11,16 @@ public sealed class InventoryConfiguration
 
     public event Action<InventoryConfiguration>? ItemDefinitionsUpdated;
     /// <summary>
-    /// Raised when the server has responded to the requests for item parameters, packs and exchanges. Item IDs can't be checked before that, because these
-    /// configurations refer to each other.
+    /// Raised when the server has responded to the requests for item parameters, packs and exchanges. Item IDs can't be
+    /// checked before that, because these configurations refer to each other.
     /// </summary>
     internal event Action? ResponsesReceived;
 
     public InventoryConfiguration() : this(null) { }
 
-    /// <param name="configKeySuffix">Appended to the keys of this inventory's remote configurations, so that each inventory can have its own.</param>
+    /// <param name="configKeySuffix">
+    /// Appended to the keys of this inventory's remote configurations, so that each inventory can have its own.
+    /// </param>
     public InventoryConfiguration(string? configKeySuffix)
     {
         if (!string.IsNullOrEmpty(configKeySuffix))

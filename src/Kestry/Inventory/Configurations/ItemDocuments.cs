@@ -5,7 +5,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Inventory.Configurations;
 
 /// <summary>
-/// Base class for the remote configurations of an inventory. Their keys can be changed, so that each inventory can have its own configurations.
+/// Base class for the remote configurations of an inventory. Their keys can be changed, so that each inventory can have
+/// its own configurations.
 /// </summary>
 public abstract class ItemDocument(string key) : FilterableConfiguration
 {
@@ -48,7 +49,10 @@ public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitio
 
     public IEnumerable<string> Ids => _data?.Parameters?.Keys ?? [];
 
-    /// <summary>Passes the parameters of an item to its definition, and logs a warning for each parameter that the definition does not read.</summary>
+    /// <summary>
+    /// Passes the parameters of an item to its definition, and logs a warning for each parameter that the definition
+    /// does not read.
+    /// </summary>
     public void ApplyTo(IItemDefinition definition)
     {
         if (GetParameters(definition.ID!) is not Hashtable parameters) return;
@@ -91,12 +95,14 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
         Exchanges = [.. TablesOf(document, nameof(Data.Exchanges)).Select(Read).OfType<ItemExchange>()]
     };
 
-    /// <summary>Returns null if any part is invalid. With an incomplete exchange, players could pay for nothing, or get items without paying.</summary>
+    /// <summary>Returns null if any part is invalid.</summary>
+    /// <remarks>With an incomplete exchange, players could pay for nothing, or get items without paying.</remarks>
     private ItemExchange? Read(Hashtable table)
     {
         var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
         bool hasBoth = exchange is { Gain: not null, Loss: not null };                // if both exist, another table can't be a misspelled "Gain" or "Loss"
-        // Keys that are never read are reported as misspelled. The loop below reads every key, so its reads are recorded in a separate tracker and ignored.
+        // Keys that are never read are reported as misspelled. The loop below reads every key, so its reads are
+        // recorded in a separate tracker and ignored.
         using var discardingTracker = new ReadKeyTracker();
         foreach (DictionaryEntry entry in table)
         {

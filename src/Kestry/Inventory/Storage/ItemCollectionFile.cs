@@ -7,8 +7,13 @@ namespace Kestry.Inventory.Storage;
 
 // A file contains the ID of the collection, then the class name and the data of each item.
 
-/// <summary>An item that this version of the app cannot read, because its class was removed or its data has changed.</summary>
-/// <remarks>An unknown item is not added to the collection, but stays at the end of the file, so that a later version can read it.</remarks>
+/// <summary>
+/// An item that this version of the app cannot read, because its class was removed or its data has changed.
+/// </summary>
+/// <remarks>
+/// An unknown item is not added to the collection, but stays at the end of the file, so that a later version can read
+/// it.
+/// </remarks>
 internal sealed record UnknownItem(string Class, StoredValue Record);
 
 /// <summary>Writes a collection to a stream. The caller has to close the stream.</summary>
@@ -49,7 +54,8 @@ public sealed class ItemCollectionWriter : IDisposable
 
     public void Dispose() { }
 
-    /// <summary>Writes a collection on another thread. The collection can be changed immediately afterwards, because its data is copied first.</summary>
+    /// <summary>Writes a collection on another thread.</summary>
+    /// <remarks>The collection can be changed immediately afterwards, because its data is copied first.</remarks>
     public static void WriteToFile(string path, ItemCollection collection)
     {
         ArgumentNullException.ThrowIfNull(path);
@@ -62,7 +68,8 @@ public sealed class ItemCollectionWriter : IDisposable
         Scribe.Write(path, file.ToArray(), SafeFile.WriteWithBackup);
     }
 
-    // Adds an item to the file. As a test, the written data is read back first: if this fails, the item is left out. If data was lost, an error is logged.
+    // Adds an item to the file. As a test, the written data is read back first: if this fails, the item is left out. If
+    // data was lost, an error is logged.
     private static void Append(IItem item, Stream file)
     {
         var buffer = new MemoryStream();
@@ -138,7 +145,10 @@ public sealed class ItemCollectionReader : IDisposable
     }
 
     /// <summary>Returns whether the item consists of its class name and exactly one record.</summary>
-    /// <remarks>A version of the app without the item's class skips exactly one record. If there were more, the rest of the file would be misread.</remarks>
+    /// <remarks>
+    /// A version of the app without the item's class skips exactly one record. If there were more, the rest of the file
+    /// would be misread.
+    /// </remarks>
     internal static bool IsOneRecord(MemoryStream buffer)
     {
         var reader = new MessagePackReader(new(buffer.GetBuffer(), 0, (int)buffer.Length));
@@ -149,13 +159,15 @@ public sealed class ItemCollectionReader : IDisposable
 
     public void Dispose() { }
 
-    /// <summary>Returns null if both the file and its backup are damaged. Damaged files are renamed, not deleted.</summary>
+    /// <summary>Returns null if both the file and its backup are damaged.</summary>
+    /// <remarks>Damaged files are renamed, not deleted.</remarks>
     public static ItemCollection? ReadFromFile(string path)
     {
         ArgumentNullException.ThrowIfNull(path);
         if (!SafeFile.Exists(path)) throw new FileNotFoundException($"The file {path} does not exist.", path);
         var id = Path.GetFileNameWithoutExtension(path);
-        // Items can be unknown because their class was removed, or because the file is damaged. In the second case, the backup contains all items and is used.
+        // Items can be unknown because their class was removed, or because the file is damaged. In the second case, the
+        // backup contains all items and is used.
         return SafeFile.ReadWithBackup(path, bytes => TryRead(bytes) is { } read && read.ID.Equals(id, StringComparison.OrdinalIgnoreCase) ? read : null, isWhole: static read => read.UnknownItems.Count == 0);
     }
 

@@ -3,7 +3,8 @@ using Kestry.Inventory.Configurations;
 
 namespace Kestry.Serialization.MessagePack.AOT;
 
-// The order of the keys in these formatters is part of the save format, so it must never change. The numbers only make the class names unique.
+// The order of the keys in these formatters is part of the save format, so it must never change. The numbers only make
+// the class names unique.
 
 /// <summary>Writes the four properties that all items have, followed by those of the derived type.</summary>
 public abstract class ItemDataFormatter<T> : RecordFormatter<T> where T : ItemData, new()

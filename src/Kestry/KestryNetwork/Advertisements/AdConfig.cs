@@ -7,8 +7,14 @@ namespace Kestry.Advertisements;
 
 public static class AdConfig
 {
-    /// <summary>An interstitial appears by itself between two parts of the game, a hub button ad when the player taps the hub button.</summary>
-    /// <remarks>In names such as <c>ShowInterstitial</c> and <c>SecondsBetweenInterstitials</c>, "interstitial" means an ad of any type.</remarks>
+    /// <summary>
+    /// An interstitial appears by itself between two parts of the game, a hub button ad when the player taps the hub
+    /// button.
+    /// </summary>
+    /// <remarks>
+    /// In names such as <c>ShowInterstitial</c> and <c>SecondsBetweenInterstitials</c>, "interstitial" means an ad of
+    /// any type.
+    /// </remarks>
     public enum AdType { None = 0, Interstitial = 1, Video = 2, Banner = 3, Reward = 4, HubButton = 5 }
     public enum eCurrencyType { None = 0, Coins = 1, Time = 2 }
 
@@ -24,10 +30,12 @@ public static class AdConfig
     }
 
     /// <summary>
-    /// An ad that a service can show at a location, with its frequency and conditions. The property names are the keys in remote configuration.
+    /// An ad that a service can show at a location, with its frequency and conditions. The property names are the keys
+    /// in remote configuration.
     /// </summary>
     /// <remarks>
-    /// Not used by this app: Orientation, UseAgeGate, ShowRewardGate, CloseAutomatically, UseBumperPage, ConfigLocation, CanSmallClick, UnpaidFrequency.
+    /// Not used by this app: Orientation, UseAgeGate, ShowRewardGate, CloseAutomatically, UseBumperPage,
+    /// ConfigLocation, CanSmallClick, UnpaidFrequency.
     /// </remarks>
     public readonly record struct AdEntry()
     {
@@ -37,7 +45,8 @@ public static class AdConfig
 
         /// <summary>If the request has a prefix, the ad is only shown if its own prefix is the same or empty.</summary>
         public string? LocationPrefix { get; init; } = "";
-        /// <summary>The occasion on which the ad is shown, such as "MainMenu". Not a location that the player can travel to.</summary>
+        /// <summary>The occasion on which the ad is shown, such as "MainMenu".</summary>
+        /// <remarks>Not a location that the player can travel to.</remarks>
         public string? Location { get; init; } = "Default";
         public string? Id { get; init; } = "";
         /// <summary>The name of an <see cref="AdConfig.AdType"/>.</summary>
@@ -56,10 +65,14 @@ public static class AdConfig
         public bool UseBumperPage { get; init; }
         public int ConfigLocation { get; init; } = 1;
         public bool CanSmallClick { get; init; } = true;
-        /// <summary>True if the ad is also shown where an <see cref="AdvertisementAdConfig.ConditionalRule"/> excludes all other ads.</summary>
+        /// <summary>
+        /// True if the ad is also shown where an <see cref="AdvertisementAdConfig.ConditionalRule"/> excludes all other
+        /// ads.
+        /// </summary>
         public bool IsWhiteListed { get; init; }
         /// <summary>
-        /// Shows the ad on every n-th visit to its location, where n is this number. 0 means never. Applies to all players, not only to paying ones.
+        /// Shows the ad on every n-th visit to its location, where n is this number. 0 means never. Applies to all
+        /// players, not only to paying ones.
         /// </summary>
         public int PaidFrequency { get; init; }
         public int UnpaidFrequency { get; init; }
@@ -115,7 +128,10 @@ public static class AdConfig
 
         public Hashtable ToHashtable() => Table(ToList());
 
-        /// <summary>Returns a list that contains a single table with the ad's ID, location and frequencies, and whether the ad is enabled.</summary>
+        /// <summary>
+        /// Returns a list that contains a single table with the ad's ID, location and frequencies, and whether the ad
+        /// is enabled.
+        /// </summary>
         public ArrayList JsonData() => [Table(ToList().Where(static pair => pair.Key is Keys.Enabled or Keys.Id or Keys.Location or Keys.PaidFrequency or Keys.UnpaidFrequency))];
 
         private static Hashtable Table(IEnumerable<KeyValuePair<string, object?>> pairs)

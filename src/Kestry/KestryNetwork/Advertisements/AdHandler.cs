@@ -6,8 +6,14 @@ using Kestry.Utilities;
 
 namespace Kestry.Advertisements;
 
-/// <summary>Processes one request for an ad: loads or shows the ads that are configured for a place in the app, one by one until one succeeds.</summary>
-/// <remarks>Each ad service has its own subclass. The request's callback is called when the handler is destroyed, even if no ad was loaded or shown.</remarks>
+/// <summary>
+/// Processes one request for an ad: loads or shows the ads that are configured for a place in the app, one by one until
+/// one succeeds.
+/// </summary>
+/// <remarks>
+/// Each ad service has its own subclass. The request's callback is called when the handler is destroyed, even if no ad
+/// was loaded or shown.
+/// </remarks>
 public class AdHandler : Component
 {
     internal const string ObjectNameSuffix = "AdHandler";
@@ -21,7 +27,8 @@ public class AdHandler : Component
     private Timer? _cleanUpTimer;
     private double _displayTime, _duration;
 
-    /// <summary>Raised with the status of each ad during a cache refresh. An event handler that subscribes twice is only called once.</summary>
+    /// <summary>Raised with the status of each ad during a cache refresh.</summary>
+    /// <remarks>An event handler that subscribes twice is only called once.</remarks>
     public event Action<AdConfig.AdEntry, eCacheStatus> RefreshCacheCallback
     {
         add => _refreshCacheCallback = _refreshCacheCallback - value + value;
@@ -99,7 +106,8 @@ public class AdHandler : Component
     protected virtual void LoadRewardedAd(string id) { }
     protected virtual void LoadHubButtonAd(string id) { }
 
-    /// <summary>Reports that an ad was requested, and starts its timeout. Overrides call this first and then show the ad.</summary>
+    /// <summary>Reports that an ad was requested, and starts its timeout.</summary>
+    /// <remarks>Overrides call this first and then show the ad.</remarks>
     protected virtual void CallService()
     {
         LogEvent("ADDISPLAYREQUEST", withMediation: false);
@@ -218,7 +226,8 @@ public class AdHandler : Component
         _isProcessing = _hasPreloaded = _hasPreloadFailed = _wasShown = false;
     }
 
-    /// <summary>Starts a timeout after which the ad counts as watched. Needed for ads that never report their end.</summary>
+    /// <summary>Starts a timeout after which the ad counts as watched.</summary>
+    /// <remarks>Needed for ads that never report their end.</remarks>
     public void StartTimedCleanUp()
     {
         if (_cleanUpTimer is not null) return;
@@ -281,7 +290,8 @@ public class AdHandler : Component
     // ---- Audio ----
 
     /// <summary>
-    /// Pauses all sounds except effects and buttons. For an interstitial, only pauses the narrator: the code that requests the ad takes care of the music.
+    /// Pauses all sounds except effects and buttons. For an interstitial, only pauses the narrator: the code that
+    /// requests the ad takes care of the music.
     /// </summary>
     public void PauseAudio() =>
         AudioPause.Request(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator | Sounds.Others);

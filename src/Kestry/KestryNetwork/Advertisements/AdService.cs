@@ -14,7 +14,9 @@ public enum AdvertisementServiceStatus
 /// <summary>A registered source of ads. Remote configuration refers to it by its name.</summary>
 public sealed class AdService(string serviceName, AdWrapper advertisement, AdStatusListener listener, int priority = 0)
 {
-    /// <summary>The locations at which a service has shown ads, most recent first, and details of its last ad.</summary>
+    /// <summary>
+    /// The locations at which a service has shown ads, most recent first, and details of its last ad.
+    /// </summary>
     public record struct Info(LinkedList<string> LocationsServed, string LastShownLocation, double LastShownTime, string ServiceName)
     {
         private const string Default = "DEFAULT";
@@ -82,7 +84,8 @@ public sealed class AdStatusListener(string serviceName)
         _timer = null;
     }
 
-    /// <summary>Has to be called when the app regains focus. The time in the background then does not count towards the timeout.</summary>
+    /// <summary>Has to be called when the app regains focus.</summary>
+    /// <remarks>The time in the background then does not count towards the timeout.</remarks>
     public void ResumeTimer() => _timer?.Resume();
 }
 
@@ -141,7 +144,10 @@ public sealed class AdRewardInfo(string currencyType = "", float amount = 0, str
     public string AdvertisementID { get; } = advertisementID;
 }
 
-/// <summary>Subscribes event handlers to all registered ad services, and checks at which locations these services have shown ads.</summary>
+/// <summary>
+/// Subscribes event handlers to all registered ad services, and checks at which locations these services have shown
+/// ads.
+/// </summary>
 public static class AdvertisementStatusHandler
 {
     public static void RegisterAdvertisementCallbacks(Action<AdStatusListener> callback)
@@ -174,7 +180,8 @@ public static class AdvertisementStatusHandler
 public static class AdUtils
 {
     public static double GetUnixTimestamp() => Clock.UtcNow.ToUnixTime();
-    /// <summary>Returns the time in Unix seconds, as confirmed by a time server. A float can only store such a large number to the nearest 128.</summary>
+    /// <summary>Returns the time in Unix seconds, as confirmed by a time server.</summary>
+    /// <remarks>A float can only store such a large number to the nearest 128.</remarks>
     public static float GetValidatedUnixTimestamp() => ValidatedTime.UtcTime.ToUnixTime();
     public static DateTime FromUnixTimeStamp(double seconds) => DateTime.UnixEpoch.AddSeconds(seconds);
     public static double GetSecondsSinceDisplayed(double timestamp) => GetUnixTimestamp() - timestamp;

@@ -17,11 +17,13 @@ public enum eShowInterstitialResult
 
 /// <summary>Whether an ad was loaded at the last cache refresh.</summary>
 public enum eCacheStatus { UNKNOWN = 0, SUCCESS = 1, FAILED = 2 }
-/// <summary>Whether an ad service promotes the publisher's own apps or shows paid ads of third parties. Only used for telemetry.</summary>
+/// <summary>Whether an ad service promotes the publisher's own apps or shows paid ads of third parties.</summary>
+/// <remarks>Only used for telemetry.</remarks>
 public enum eSDKType { CrossPromo = 0, ThirdParty = 1 }
 
 /// <summary>
-/// Base class of ad services. Decides which ads may be shown, and when. Each service creates an <see cref="AdHandler"/>, which loads and shows the ads.
+/// Base class of ad services. Decides which ads may be shown, and when. Each service creates an
+/// <see cref="AdHandler"/>, which loads and shows the ads.
 /// </summary>
 public abstract class AdWrapper
 {
@@ -37,8 +39,8 @@ public abstract class AdWrapper
     public AdWrapperConfiguration? Configuration { get; private set; }
     public bool Initialized { get; private set; }
     /// <summary>
-    /// True once the service's remote configuration was received or could not be loaded. <see cref="AdvertisementHelper.AdvertisementsReady"/> is raised when
-    /// this is true for all services.
+    /// True once the service's remote configuration was received or could not be loaded.
+    /// <see cref="AdvertisementHelper.AdvertisementsReady"/> is raised when this is true for all services.
     /// </summary>
     public virtual bool HasFinishedLoading => Configuration is { DidReceiveDataServerCallback: true };
     /// <summary>The ad that was preloaded last, or an empty entry.</summary>
@@ -46,14 +48,17 @@ public abstract class AdWrapper
     public AdRewardInfo? AdRewardInfo { get; private set; }
     public bool IsSdkKeyValid => IsValidSDKKey();
     protected AdHandler? CurrentAdHandler { get; set; }
-    /// <summary>IDs for a third-party ad service, from a file that is packaged with the app. Null until <see cref="LoadMasterKey"/> is called.</summary>
+    /// <summary>IDs for a third-party ad service, from a file that is packaged with the app.</summary>
+    /// <remarks>Null until <see cref="LoadMasterKey"/> is called.</remarks>
     protected MasterKey? MasterKey { get; private set; }
-    /// <summary>True if <see cref="Initialize"/> has already run the part that a derived class adds to it. That part must only run once.</summary>
+    /// <summary>True if <see cref="Initialize"/> has already run the part that a derived class adds to it.</summary>
+    /// <remarks>That part must only run once.</remarks>
     public bool m_IsAdFeaturesIntialized { get; set; }
 
     // ---- Initialization ----
 
-    /// <summary>Creates and registers a service, unless there is one with this key already. Keys are case-insensitive.</summary>
+    /// <summary>Creates and registers a service, unless there is one with this key already.</summary>
+    /// <remarks>Keys are case-insensitive.</remarks>
     public static void RegisterService<T>(string moduleKey) where T : AdWrapper, new()
     {
         if (!AdvertisementHelper.CanRegisterService(moduleKey)) return;
@@ -75,7 +80,8 @@ public abstract class AdWrapper
         if (Configuration is not null) return;
         Configuration = GetWrapperConfiguration();
         Configuration.ServerResponseReceived += OnResponseReceivedFromServer;
-        // After an error, this service counts as loaded. If it was the last one to load, InitializeServices() raises AdvertisementsReady.
+        // After an error, this service counts as loaded. If it was the last one to load, InitializeServices() raises
+        // AdvertisementsReady.
         Configuration.ErrorReceived += static _ => AdvertisementHelper.InitializeServices();
         Configuration.Load();
     }
@@ -161,7 +167,10 @@ public abstract class AdWrapper
         if (CurrentAdHandler is { } handler && handler != null) handler.StartTimedCleanUp();
     }
 
-    /// <summary>Creates a handler. Destroys the previous one first, because all handlers share the service's status listener and its timeout.</summary>
+    /// <summary>
+    /// Creates a handler. Destroys the previous one first, because all handlers share the service's status listener and
+    /// its timeout.
+    /// </summary>
     private AdHandler NewHandler()
     {
         CleanHandlerInstance();
@@ -199,7 +208,8 @@ public abstract class AdWrapper
         return result;
     }
 
-    /// <summary>Removes the ads that may not be shown. If a rule leaves no ad, adds the reason to the result and skips the remaining rules.</summary>
+    /// <summary>Removes the ads that may not be shown.</summary>
+    /// <remarks>If a rule leaves no ad, adds the reason to the result and skips the remaining rules.</remarks>
     protected virtual eShowInterstitialResult LocationRules(eShowInterstitialResult previousResult, string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int attempt)
     {
         if (entries.Count == 0) return previousResult | eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
@@ -227,7 +237,9 @@ public abstract class AdWrapper
         rule.LocationsCheckedForCondition.Any(shown => AdvertisementStatusHandler.DidShowAdAtLocation(shown, rule.ServicesToCheck));
 
     /// <summary>Returns whether the ad is due on this visit to its location.</summary>
-    /// <param name="attempt">The number of the visit. It is 0 for preloading: then every ad is due unless its frequency is 0.</param>
+    /// <param name="attempt">
+    /// The number of the visit. It is 0 for preloading: then every ad is due unless its frequency is 0.
+    /// </param>
     public virtual bool FrequencyCheck(AdConfig.AdEntry entry, int attempt, string location) => entry.PaidFrequency != 0 && attempt % entry.PaidFrequency == 0;
 
     public virtual bool TimerCheck(AdConfig.AdEntry entry) => Configuration!.IgnoreTimeLocations.Contains(entry.Location ?? "") ||
@@ -252,7 +264,8 @@ public abstract class AdWrapper
         if (adType != AdConfig.AdType.Reward) return;
         var (saved, now) = (SaveManager.Instance, AdUtils.GetValidatedUnixTimestamp());
         if (saved.Load(ShownTodayKey, 0) == 0) saved.Save(FirstShownKey, now);
-        // Keep the daily count until 24 hours after the first ad. Reset it if the saved time of that ad is in the future, because the clock was wrong then.
+        // Keep the daily count until 24 hours after the first ad. Reset it if the saved time of that ad is in the
+        // future, because the clock was wrong then.
         if ((now - saved.Load(FirstShownKey, now)) / 3600 is > -1 and < HoursPerDay) return;
         saved.Save(FirstShownKey, now);
         saved.Save(ShownTodayKey, 0);
@@ -302,7 +315,8 @@ public abstract class AdWrapper
             {
                 if (!isReady || !Guard.Run(Display)) Guard.Raise(callback, false);
             }, null);
-        // The minimum time between two ads starts with the request, even if no ad appears. So a service without ads is not asked again on each visit.
+        // The minimum time between two ads starts with the request, even if no ad appears. So a service without ads is
+        // not asked again on each visit.
         foreach (var entry in sortedAds)
             if (!Configuration.IgnoreTimeLocations.Contains(entry.Location ?? "")) _lastRequestTimes[entry.Location ?? ""] = AdUtils.GetUnixTimestamp();
 
@@ -339,7 +353,8 @@ public abstract class AdWrapper
     public void OnCacheSuccess(AdConfig.AdEntry entry) => CachedAd = entry;
 
     /// <summary>
-    /// Returns true if any of the ads is loaded. Otherwise returns the result for the last ad: false, or null if the service can't tell whether it is loaded.
+    /// Returns true if any of the ads is loaded. Otherwise returns the result for the last ad: false, or null if the
+    /// service can't tell whether it is loaded.
     /// </summary>
     public bool? CheckAdLoadStatus(IEnumerable<AdConfig.AdEntry> sortedAds)
     {
@@ -370,7 +385,8 @@ public abstract class AdWrapper
         foreach (var entry in Configuration?.Locations ?? []) _cache.TryAdd(entry, eCacheStatus.UNKNOWN);
     }
 
-    /// <summary>Checks which ads are still loaded. An ad that is used at several locations is only checked once.</summary>
+    /// <summary>Checks which ads are still loaded.</summary>
+    /// <remarks>An ad that is used at several locations is only checked once.</remarks>
     public virtual void RefreshCache()
     {
         var entries = Sorted(_cache.Keys.DistinctBy(static entry => (entry.Id, entry.Type)));
@@ -385,7 +401,8 @@ public abstract class AdWrapper
 
     // ---- List of IDs ----
 
-    /// <summary>Loads <see cref="MasterKey"/> from the app's resources. Its list of IDs stays empty if there is no file.</summary>
+    /// <summary>Loads <see cref="MasterKey"/> from the app's resources.</summary>
+    /// <remarks>Its list of IDs stays empty if there is no file.</remarks>
     public virtual void LoadMasterKey()
     {
         if (MasterKey is not null) return;

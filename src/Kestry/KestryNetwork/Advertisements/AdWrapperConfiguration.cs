@@ -3,8 +3,12 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Advertisements;
 
-/// <summary>Remote configuration of one ad service: its ads with their locations and frequencies. Each service has its own file.</summary>
-/// <remarks>Not used by this app: SDKPrimaryID, SDKSecondaryID, UseAdvertisementButton, IgnoreFrequencies, Parameters.</remarks>
+/// <summary>
+/// Remote configuration of one ad service: its ads with their locations and frequencies. Each service has its own file.
+/// </summary>
+/// <remarks>
+/// Not used by this app: SDKPrimaryID, SDKSecondaryID, UseAdvertisementButton, IgnoreFrequencies, Parameters.
+/// </remarks>
 public abstract class AdWrapperConfiguration : FilterableConfiguration
 {
     public override bool IsCacheEnabled => false;
@@ -13,7 +17,8 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
     public string SDKPrimaryID { get; private set; } = "";
     public string SDKSecondaryID { get; private set; } = "";
     public bool TestModeEnabled { get; private set; }
-    /// <summary>If true, only ads that were preloaded are shown. If false, an ad is loaded when it is requested.</summary>
+    /// <summary>If true, only ads that were preloaded are shown.</summary>
+    /// <remarks>If false, an ad is loaded when it is requested.</remarks>
     public bool PreloadRequired { get; private set; } = true;
     public bool PreloadOnInitialize { get; private set; }
     /// <summary>Minimum play time, added up over all sessions.</summary>
@@ -22,7 +27,8 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
     public bool UseAdvertisementButton { get; private set; }
     /// <summary>Applies to all ads of the service: see <see cref="AdConfig.AdEntry.ShowExitGate"/>.</summary>
     public bool ShowExitGate { get; private set; } = true;
-    /// <summary>Whether ads are also shown during the first launch of the app. This setting does not affect the hub button.</summary>
+    /// <summary>Whether ads are also shown during the first launch of the app.</summary>
+    /// <remarks>This setting does not affect the hub button.</remarks>
     public bool InterstitialsFirstRun { get; private set; }
     /// <summary>An ad counts as failed if it has not loaded or opened after this many seconds.</summary>
     public int AdHandlerWaitTime { get; private set; } = 10;

@@ -3,9 +3,12 @@ using Kestry.Flow;
 namespace Kestry.Advertisements;
 
 /// <summary>Describes an ad that the game requests: the location where it is shown, and the conditions.</summary>
-/// <param name="locationPrefix">Only ads with this prefix or without any prefix are shown. Empty allows all ads of the location.</param>
+/// <param name="locationPrefix">
+/// Only ads with this prefix or without any prefix are shown. Empty allows all ads of the location.
+/// </param>
 /// <param name="ignoreTimers">
-/// If true, preloading the ad ignores the minimum play time and the minimum time between two ads. Showing the ad ignores all rules.
+/// If true, preloading the ad ignores the minimum play time and the minimum time between two ads. Showing the ad
+/// ignores all rules.
 /// </param>
 public sealed class Advertisement(string location, string locationPrefix = "", float rewardValue = 0, bool ignoreTimers = false)
 {
@@ -21,7 +24,8 @@ public sealed class AdRequest(Advertisement ad, AdRequest.eType type)
 
     public Advertisement Ad { get; } = ad;
     public eType Type { get; } = type;
-    /// <summary>Name of the view that was open at the time of the request. The ad is not shown in any other view.</summary>
+    /// <summary>Name of the view that was open at the time of the request.</summary>
+    /// <remarks>The ad is not shown in any other view.</remarks>
     public string ViewLocation { get; } = CurrentView;
 
     internal bool IsPreload => Type is eType.PRELOAD_AD or eType.PRELOAD_REWARD_AD;
@@ -43,7 +47,8 @@ public static class AdRequestQueue
     public static AdRequest? Get() => s_requests.TryDequeue(out var request) ? request : null;
 }
 
-/// <summary>Names of common ad locations. The number of visits is saved under these names, so no other saved value may use them as its key.</summary>
+/// <summary>Names of common ad locations.</summary>
+/// <remarks>The number of visits is saved under these names, so no other saved value may use them as its key.</remarks>
 public static class AdvertisementLocationName
 {
     public const string IntroVideo = nameof(IntroVideo), Launch = nameof(Launch), MainMenu = nameof(MainMenu), HomeButton = nameof(HomeButton), InGame = nameof(InGame), Parent = nameof(Parent);

@@ -58,7 +58,8 @@ public abstract class GUIWindow : Component
 }
 
 /// <summary>
-/// Debug window that lists the status changes of ads. It opens at launch if the remote configuration "Telemetry" sets "ShowConsoleWindow".
+/// Debug window that lists the status changes of ads. It opens at launch if the remote configuration "Telemetry" sets
+/// "ShowConsoleWindow".
 /// </summary>
 public sealed class AdvertisementConsole : GUIWindow
 {

@@ -10,7 +10,8 @@ public static partial class AdvertisementHelper
     private const string BirthYearKey = "BIRTHYEAR", UnderageKey = "UNDERAGE", WarningsKey = "AdvertisementWarnings";
 
     /// <summary>
-    /// Counts this call, and returns whether to warn parents about ads. Depending on remote configuration, only the first call or every n-th call returns true.
+    /// Counts this call, and returns whether to warn parents about ads. Depending on remote configuration, only the
+    /// first call or every n-th call returns true.
     /// </summary>
     public static bool ShouldShowAdvertisementWarning()
     {
@@ -29,7 +30,9 @@ public static partial class AdvertisementHelper
 
     public static bool HasBirthYear => SaveManager.Instance.ContainsKey(BirthYearKey);
 
-    /// <summary>True if the player is younger than <see cref="AdulthoodAge"/>, or if no birth year was entered.</summary>
+    /// <summary>
+    /// True if the player is younger than <see cref="AdulthoodAge"/>, or if no birth year was entered.
+    /// </summary>
     public static bool IsUnderage()
     {
         int year = UserInfo.CurrentYear;
@@ -53,7 +56,8 @@ public static partial class AdvertisementHelper
     /// <summary>Whether a tap outside the age gate closes it.</summary>
     public static bool FullScreenCloseButtonEnabled() => AgeGateInitializer.Configuration?.FullScreenCloseButtonEnabled != false;
 
-    /// <summary>Whether parents can turn ads off. Remote configuration has to allow this, and all ads have to promote the publisher's own apps.</summary>
+    /// <summary>Whether parents can turn ads off.</summary>
+    /// <remarks>Remote configuration has to allow this, and all ads have to promote the publisher's own apps.</remarks>
     public static bool CanToggleAdvertisement =>
         HasAdServicesInRegistry() && !IsUsing3rdPartySDK() && Configuration.CanToggleAdvertisement && !(GetChallengeType() == AgeGateChallengeType.Age && IsUnderage());
 }

@@ -4,7 +4,8 @@ using Kestry.Utilities;
 
 namespace Kestry.Advertisements;
 
-// Processes the requests to preload or show an ad, one at a time. For each request, the ad services are tried in order until one of them has an ad.
+// Processes the requests to preload or show an ad, one at a time. For each request, the ad services are tried in order
+// until one of them has an ad.
 public static partial class AdvertisementHelper
 {
     /// <summary>Maximum number of requests that are processed in one frame.</summary>
@@ -17,7 +18,10 @@ public static partial class AdvertisementHelper
     private static AdRequest? s_request;
     private static bool s_isProcessing;
 
-    /// <summary>The getter returns whether remote configuration enables ads. The setter stores whether parents allow interstitials and videos.</summary>
+    /// <summary>
+    /// The getter returns whether remote configuration enables ads. The setter stores whether parents allow
+    /// interstitials and videos.
+    /// </summary>
     /// <remarks>Ads other than interstitials and videos do not need the parents' permission.</remarks>
     public static bool AreAdvertisementsEnabled { get => Configuration.Enabled; set => AreAllowedByParents = value; }
     internal static bool AreAllowedByParents { get; private set; } = true;
@@ -48,7 +52,8 @@ public static partial class AdvertisementHelper
     public static void ShowRewardAdvertisement(string location, bool ignoreTimers) => Add(new(location, ignoreTimers: ignoreTimers), AdRequest.eType.SHOW_REWARD_AD);
 
     /// <summary>
-    /// Shows an ad after a telemetry event if remote configuration lists the event. The name of the event then identifies the place where the ad is shown.
+    /// Shows an ad after a telemetry event if remote configuration lists the event. The name of the event then
+    /// identifies the place where the ad is shown.
     /// </summary>
     public static void ShowTelemetryInterstitial(string eventName, string locationPrefix)
     {
@@ -65,7 +70,8 @@ public static partial class AdvertisementHelper
     {
         if (s_isProcessing || App.IsQuitting) return;
         s_isProcessing = true;
-        // If a request ends immediately, process the next one in the same frame, so that an ad that is ready appears before the game continues.
+        // If a request ends immediately, process the next one in the same frame, so that an ad that is ready appears
+        // before the game continues.
         for (int processed = 0; processed < MaxRequestsPerCall && s_request is null && AdRequestQueue.Get() is { } request; processed++)
         {
             s_request = request;
@@ -76,7 +82,8 @@ public static partial class AdvertisementHelper
         if (s_request is null && AdRequestQueue.Count > 0) DelayCall.ByOneFrame(ProcessQueue);
     }
 
-    /// <summary>Queues the ad services in the order of the remote configuration. With the priority type CYCLE, they take turns at being the first.</summary>
+    /// <summary>Queues the ad services in the order of the remote configuration.</summary>
+    /// <remarks>With the priority type CYCLE, they take turns at being the first.</remarks>
     private static void ListServicesToTry()
     {
         s_servicesToTry.Clear();
@@ -101,7 +108,8 @@ public static partial class AdvertisementHelper
                 TryNextPreload(request);
                 return;
             }
-            // No ad is due on this visit. Count the visit here, because the game does not request to show an ad after a failed preload.
+            // No ad is due on this visit. Count the visit here, because the game does not request to show an ad after a
+            // failed preload.
             if (refusal.HasFlag(eShowInterstitialResult.FREQUENCY_CHECK_FAILED)) IncreaseAttempt(request.Ad.Location);
         }
         EndPreload(request, false);
@@ -208,7 +216,8 @@ public static partial class AdvertisementHelper
 
     private static void EndDisplay(Action? handlers)
     {
-        // Event handlers may preload the next ad, which PreloadService() refuses while CurrentProcessingAdService is set.
+        // Event handlers may preload the next ad, which PreloadService() refuses while CurrentProcessingAdService is
+        // set.
         CurrentProcessingAdService = null;
         Guard.Raise(handlers);
         (IsAttemptingToShowAd, LocationBeingShown, CurrentAdType) = (false, "", AdConfig.AdType.None);
@@ -224,7 +233,9 @@ public static partial class AdvertisementHelper
         s_request = null;
     }
 
-    /// <summary>Raises <see cref="OnAdRewardResult"/> with the result of a reward ad: whether the player has earned the reward.</summary>
+    /// <summary>
+    /// Raises <see cref="OnAdRewardResult"/> with the result of a reward ad: whether the player has earned the reward.
+    /// </summary>
     public static void AdRewardResult(AdRewardInfo.RewardResult result)
     {
         if (CurrentProcessingAdService is { } service) Guard.Raise(s_onAdRewardResult, result, service.Advertisement.AdRewardInfo);
@@ -236,7 +247,8 @@ public static partial class AdvertisementHelper
     public static bool CanShowAdvertisement(string location, bool ignoreTimer) =>
         AreAdvertisementsEnabled && s_request is null && CheckRules(location, "", ignoreTimer) == eShowInterstitialResult.SUCCESS;
 
-    /// <summary>Checks for each ad service whether its rules allow an ad. If none allows it, returns the result with the fewest reasons against it.</summary>
+    /// <summary>Checks for each ad service whether its rules allow an ad.</summary>
+    /// <remarks>If none allows it, returns the result with the fewest reasons against it.</remarks>
     private static eShowInterstitialResult CheckRules(string location, string prefix, bool ignoreTimer)
     {
         if (Configuration.ListOfDisabledLocations.Contains(location)) return eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
@@ -253,7 +265,8 @@ public static partial class AdvertisementHelper
 
     // ---- Visits ----
 
-    /// <summary>Counts a visit to a location, here called an attempt. The number decides whether an ad is due.</summary>
+    /// <summary>Counts a visit to a location, here called an attempt.</summary>
+    /// <remarks>The number decides whether an ad is due.</remarks>
     private static int IncreaseAttempt(string location)
     {
         if (location.Length == 0) return 0;

@@ -6,8 +6,10 @@ namespace Kestry.Advertisements;
 
 /// <summary>Entry point for ads. Ad services register here, and the game requests ads for its locations.</summary>
 /// <remarks>
-/// A location is an occasion on which ads can be shown, such as "MainMenu". It is not one of the game's locations that the player can travel to.
-/// Requests for ads are processed one after the other. If no ad may be shown, the result can be reported before the requesting method returns.
+/// A location is an occasion on which ads can be shown, such as "MainMenu". It is not one of the game's locations that
+/// the player can travel to.
+/// Requests for ads are processed one after the other. If no ad may be shown, the result can be reported before the
+/// requesting method returns.
 /// </remarks>
 public static partial class AdvertisementHelper
 {
@@ -44,13 +46,21 @@ public static partial class AdvertisementHelper
     public static event Action OnAdSuccess { add => s_onAdSuccess = s_onAdSuccess - value + value; remove => s_onAdSuccess -= value; }
     /// <summary>Raised when a request to show an ad has ended, but no ad was shown.</summary>
     public static event Action OnAdFailure { add => s_onAdFailure = s_onAdFailure - value + value; remove => s_onAdFailure -= value; }
-    /// <summary>Raised at the end of each request to show an ad, after <see cref="OnAdSuccess"/> or <see cref="OnAdFailure"/>.</summary>
+    /// <summary>
+    /// Raised at the end of each request to show an ad, after <see cref="OnAdSuccess"/> or <see cref="OnAdFailure"/>.
+    /// </summary>
     public static event Action OnAdResult { add => s_onAdResult = s_onAdResult - value + value; remove => s_onAdResult -= value; }
-    /// <summary>Raised with the result of a preload request: whether an ad is ready, and the name of the place in the app for which it was requested.</summary>
+    /// <summary>
+    /// Raised with the result of a preload request: whether an ad is ready, and the name of the place in the app for
+    /// which it was requested.
+    /// </summary>
     public static event Action<bool, string> OnPreloadResult { add => s_onPreloadResult = s_onPreloadResult - value + value; remove => s_onPreloadResult -= value; }
     public static event Action<bool, string> OnRewardPreloadResult { add => s_onRewardPreloadResult = s_onRewardPreloadResult - value + value; remove => s_onRewardPreloadResult -= value; }
     public static event Action<AdRewardInfo.RewardResult, AdRewardInfo?> OnAdRewardResult { add => s_onAdRewardResult = s_onAdRewardResult - value + value; remove => s_onAdRewardResult -= value; }
-    /// <summary>Raised when all ad services have started or failed to start, apart from services that are not listed in remote configuration.</summary>
+    /// <summary>
+    /// Raised when all ad services have started or failed to start, apart from services that are not listed in remote
+    /// configuration.
+    /// </summary>
     public static event Action AdvertisementsReady { add => s_advertisementsReady = s_advertisementsReady - value + value; remove => s_advertisementsReady -= value; }
     /// <summary>Raised when the server has sent the remote configuration for ads.</summary>
     public static event Action OnServerResponseReceivedCallback
@@ -108,7 +118,8 @@ public static partial class AdvertisementHelper
     }
 
     /// <summary>
-    /// Initializes all ad services that are listed in remote configuration. Skips services that have not received their own configuration yet.
+    /// Initializes all ad services that are listed in remote configuration. Skips services that have not received their
+    /// own configuration yet.
     /// </summary>
     public static void InitializeServices()
     {
@@ -168,14 +179,17 @@ public static partial class AdvertisementHelper
     public static void RefreshCache()
     {
         if (s_request is not null) return;
-        // RefreshCache() destroys the service's old handler, which sets RefreshRequested to false. So RefreshRequested is only set afterwards.
+        // RefreshCache() destroys the service's old handler, which sets RefreshRequested to false. So RefreshRequested
+        // is only set afterwards.
         foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
             service.Listener.RefreshRequested = Guard.Run(service.Advertisement.RefreshCache);
     }
 
     public static bool IsCacheRefreshing() => ListedServices.Any(static service => service.Advertisement.Configuration?.Enabled == true && service.Listener.RefreshRequested);
 
-    /// <summary>If the ad services take turns (priority type CYCLE), the next request starts with the next service in the list.</summary>
+    /// <summary>
+    /// If the ad services take turns (priority type CYCLE), the next request starts with the next service in the list.
+    /// </summary>
     public static void MoveToNextService()
     {
         if (Configuration.AdPriorityType != AdvertisementHelperConfiguration.PriorityType.CYCLE) return;
@@ -185,7 +199,9 @@ public static partial class AdvertisementHelper
 
     // ---- Play time, prompts and country ----
 
-    /// <summary>Starts counting the minutes of play time, for telemetry and for the minimum play time before the first ad.</summary>
+    /// <summary>
+    /// Starts counting the minutes of play time, for telemetry and for the minimum play time before the first ad.
+    /// </summary>
     public static void StartPlaytimeTracker()
     {
         s_playTimeTracker ??= new PlayTimeTracker(60);

@@ -9,11 +9,13 @@ namespace Kestry.Advertisements;
 
 public static class AdvertisementAdConfig
 {
-    /// <summary>What parents see before the first ad. The last two values show a message box and an age gate, in the order of their names.</summary>
+    /// <summary>What parents see before the first ad.</summary>
+    /// <remarks>The last two values show a message box and an age gate, in the order of their names.</remarks>
     public enum eWarningViewAction { NONE = 0, AGE_GATE = 1, MESSAGE_BOX = 2, MESSAGE_BOX_AGE_GATE = 3, AGE_GATE_MESSAGE_BOX = 4 }
 
     /// <summary>
-    /// After an ad at one of the <see cref="LocationsCheckedForCondition"/>, the <see cref="SkipDisplayForTheseLocations"/> show no more ads.
+    /// After an ad at one of the <see cref="LocationsCheckedForCondition"/>, the
+    /// <see cref="SkipDisplayForTheseLocations"/> show no more ads.
     /// </summary>
     /// <remarks>The rule does not apply to ads whose <see cref="AdConfig.AdEntry.IsWhiteListed"/> is true.</remarks>
     public readonly record struct ConditionalRule(IReadOnlyList<string> LocationsCheckedForCondition, IReadOnlyList<string> SkipDisplayForTheseLocations, IReadOnlyList<string> ServicesToCheck)
@@ -27,10 +29,15 @@ public static class AdvertisementAdConfig
     }
 }
 
-/// <summary>Remote configuration for ads of all services: where, how often and by which services they are shown.</summary>
+/// <summary>
+/// Remote configuration for ads of all services: where, how often and by which services they are shown.
+/// </summary>
 public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
 {
-    /// <summary>Order in which services are tried: CYCLE starts with another service each time, WATERFALL always keeps the listed order.</summary>
+    /// <summary>
+    /// Order in which services are tried: CYCLE starts with another service each time, WATERFALL always keeps the
+    /// listed order.
+    /// </summary>
     public enum PriorityType { NONE = 0, CYCLE = 1, WATERFALL = 2 }
 
     private static readonly string[] s_disabledLocations = ["Parent", "Generic_AllTabs", "Generic_Settings", "Generic_StoreBanner", "Generic_Store", "Generic_FAQ"];
@@ -49,7 +56,10 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     /// <summary>The names of the ad services that are used, in the order in which they are tried.</summary>
     public IReadOnlyList<string> AdServices { get; private set; } = [];
     public IReadOnlyList<string> ListOfDisabledLocations { get; private set; } = s_disabledLocations;
-    /// <summary>Names of the telemetry events after which <see cref="AdvertisementHelper.ShowTelemetryInterstitial"/> shows an ad.</summary>
+    /// <summary>
+    /// Names of the telemetry events after which <see cref="AdvertisementHelper.ShowTelemetryInterstitial"/> shows an
+    /// ad.
+    /// </summary>
     public IReadOnlyList<string> ListOfEnabledTelemetryLocations { get; private set; } = [];
     public IReadOnlyList<AdvertisementAdConfig.ConditionalRule> ConditionalLocations { get; private set; } = [];
     public PriorityType AdPriorityType => Enum.TryParse<PriorityType>(_priorityType, out var type) && Enum.IsDefined(type) ? type : PriorityType.WATERFALL;
@@ -63,8 +73,12 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
 
     public bool AdvertisementWarningEnabled { get; private set; }
     public bool AdvertisementWarningShowOnce { get; private set; }
-    /// <summary>The warning is shown every n-th time that its view opens, where n is this number. 0 means never.</summary>
-    /// <remarks>Ignored if <see cref="AdvertisementWarningShowOnce"/> is true: then the warning is only shown the first time.</remarks>
+    /// <summary>
+    /// The warning is shown every n-th time that its view opens, where n is this number. 0 means never.
+    /// </summary>
+    /// <remarks>
+    /// Ignored if <see cref="AdvertisementWarningShowOnce"/> is true: then the warning is only shown the first time.
+    /// </remarks>
     public int AdvertisementWarningFrequency { get; private set; } = 1;
     public AdvertisementAdConfig.eWarningViewAction WarningViewAction { get; private set; }
     public AgeGateChallengeType ChallengeType { get; private set; }
@@ -72,11 +86,15 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     public bool ExitOnAdvertisementAgeGateFail { get; private set; }
     /// <remarks>Not used by this app.</remarks>
     public bool RemoveAdvertisementOnAgeGateFail { get; private set; }
-    /// <summary>In years. Younger players count as underage, but only for ads: see <see cref="AdvertisementHelper.IsUnderage"/>.</summary>
+    /// <summary>
+    /// In years. Younger players count as underage, but only for ads: see <see cref="AdvertisementHelper.IsUnderage"/>.
+    /// </summary>
     public int AdulthoodAge { get; private set; } = 14;
     public bool CanToggleAdvertisement { get; private set; }
 
-    /// <summary>Returns the countries that the remote configuration lists for an action, such as "EnabledMixedAudienceAgeGate".</summary>
+    /// <summary>
+    /// Returns the countries that the remote configuration lists for an action, such as "EnabledMixedAudienceAgeGate".
+    /// </summary>
     public IReadOnlyList<string> CountriesFilteredByAction(string action) => ((_filterActions[action] as Hashtable)?["Countries"] as ArrayList)?.OfType<string>().ToList() ?? [];
 
     protected override void LoadFromJsonFile(JsonFile document)
@@ -105,8 +123,12 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
         CanToggleAdvertisement = document.Read("CanToggleAdvertisement", false);
     }
 
-    /// <summary>Returns the minimum time between two ads in seconds, which depends on how often the app has been launched.</summary>
-    /// <remarks>For example, {"1": 60, "10": 30} means 60 seconds at first, and 30 seconds from the tenth launch on.</remarks>
+    /// <summary>
+    /// Returns the minimum time between two ads in seconds, which depends on how often the app has been launched.
+    /// </summary>
+    /// <remarks>
+    /// For example, {"1": 60, "10": 30} means 60 seconds at first, and 30 seconds from the tenth launch on.
+    /// </remarks>
     private static int GetCooldown(Hashtable intervals)
     {
         int launches = KestryNetworkService.User?.UserTelemetry.TotalNbLaunch ?? 0;

@@ -5,7 +5,8 @@ namespace Kestry.Advertisements;
 
 public sealed class AdvertisementHelperSettings : ModuleSettings;
 
-/// <summary>Starts the ad services. <see cref="IsModuleInitialized"/> is true once remote configuration for ads has been received.</summary>
+/// <summary>Starts the ad services.</summary>
+/// <remarks><see cref="IsModuleInitialized"/> is true once remote configuration for ads has been received.</remarks>
 public sealed class AdvertisementHelperInitializer : ModuleInitializer<AdvertisementHelperSettings>
 {
     [Authored] private List<ModuleInitializer?> _adServices = [];

@@ -4,7 +4,9 @@ using Kestry.Saving;
 
 namespace Kestry.Advertisements;
 
-/// <summary>Describes an ad for <see cref="AdvertisementTelemetry.GetTelemetryEvent"/>, which creates the telemetry event.</summary>
+/// <summary>
+/// Describes an ad for <see cref="AdvertisementTelemetry.GetTelemetryEvent"/>, which creates the telemetry event.
+/// </summary>
 public sealed class AdTelemetryData(string eventName, AdConfig.AdEntry adEntry, string serviceName, bool includeMediationData, string adDuration = "")
 {
     private const string Unknown = "UNKNOWN";
@@ -12,7 +14,8 @@ public sealed class AdTelemetryData(string eventName, AdConfig.AdEntry adEntry, 
     public string EventName { get; } = eventName.Length > 0 ? eventName : Unknown;
     public AdConfig.AdEntry AdEntry { get; } = adEntry;
     public string ServiceName { get; } = serviceName.Length > 0 ? serviceName : Unknown;
-    /// <summary>If true, the event contains the ad service as a parameter. If false, the service is a part of the event's name.</summary>
+    /// <summary>If true, the event contains the ad service as a parameter.</summary>
+    /// <remarks>If false, the service is a part of the event's name.</remarks>
     public bool IncludeMediationData { get; } = includeMediationData;
     /// <summary>In seconds.</summary>
     public string AdDuration { get; } = adDuration;
@@ -45,7 +48,8 @@ public static class AdvertisementTelemetry
         if (!data.IncludeMediationData)
             return With(new($"{data.EventName}.{type}.{entry.Location?.ToUpperInvariant()}.{service}{(secondary.Length > 0 ? "." + secondary : "")}"), ("view", AdRequest.CurrentView), ("custom", "True"));
 
-        // If the service has shown an ad of another network, SecondaryAdService is the name of that network. It only applies to one event, so clear it.
+        // If the service has shown an ad of another network, SecondaryAdService is the name of that network. It only
+        // applies to one event, so clear it.
         AdvertisementHelper.SecondaryAdService = "";
         return With(new(data.EventName), ("view", AdRequest.CurrentView), ("custom", "True"), ("mediationService", secondary.Length > 0 ? service : ""), ("ad_type", type),
             ("provider", secondary.Length > 0 ? secondary : service), ("location_name", entry.Location ?? ""), ("duration", data.AdDuration));

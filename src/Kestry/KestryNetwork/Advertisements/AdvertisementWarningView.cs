@@ -6,7 +6,10 @@ using static Kestry.Advertisements.AdvertisementAdConfig;
 
 namespace Kestry.Advertisements;
 
-/// <summary>Warns parents about ads, and shows an age gate if the country or remote configuration requires it. Then opens the next view.</summary>
+/// <summary>
+/// Warns parents about ads, and shows an age gate if the country or remote configuration requires it. Then opens the
+/// next view.
+/// </summary>
 public class AdvertisementWarningView : View
 {
     private const string PassedKey = "PASSED_ADVERTISEMENT_AGEGATE";

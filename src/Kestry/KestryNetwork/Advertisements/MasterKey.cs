@@ -4,7 +4,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Advertisements;
 
-/// <summary>A list of IDs for a third-party ad service, packaged with the app. A hash proves that the list is complete and unchanged.</summary>
+/// <summary>A list of IDs for a third-party ad service, packaged with the app.</summary>
+/// <remarks>A hash proves that the list is complete and unchanged.</remarks>
 public sealed class MasterKey
 {
     public sealed class KeyInfo(Hashtable? table)

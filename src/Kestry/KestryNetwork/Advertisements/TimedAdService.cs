@@ -3,8 +3,8 @@ using Kestry.Utilities;
 namespace Kestry.Advertisements;
 
 /// <summary>
-/// Preloads the next ad some time after the last one was closed, and raises <see cref="TimedAdReady"/>. A handler of this event has to
-/// show the ad, but this app has none.
+/// Preloads the next ad some time after the last one was closed, and raises <see cref="TimedAdReady"/>. A handler of
+/// this event has to show the ad, but this app has none.
 /// </summary>
 public static class TimedAdService
 {
@@ -25,7 +25,8 @@ public static class TimedAdService
     private static void OnAdStatusReceived(AdStatusListener listener)
     {
         if (listener.Status == AdvertisementServiceStatus.AdDisplayed) CleanUpTimedAd();
-        // An ad that the player closes is reported with both statuses, one after the other. Only the first one starts the timer.
+        // An ad that the player closes is reported with both statuses, one after the other. Only the first one starts
+        // the timer.
         else if (listener.Status is AdvertisementServiceStatus.AdClosedByUser or AdvertisementServiceStatus.AdDismissed && s_timer is null) RequestTimedAd();
     }
 

@@ -5,7 +5,8 @@ using Kestry.UserData;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>The publisher's apps: a short code for each package name. Includes the app that authenticates internal devices.</summary>
+/// <summary>The publisher's apps: a short code for each package name.</summary>
+/// <remarks>Includes the app that authenticates internal devices.</remarks>
 public static class KestryAndroidPackageIds
 {
     internal const string Authenticator = "Authenticator";
@@ -26,7 +27,8 @@ public sealed class AppsQueryService
 {
     private readonly AppsQueryInterop _interop = new();
 
-    /// <summary>Returns the codes of the installed apps, separated by commas. Also updates the saved installation dates.</summary>
+    /// <summary>Returns the codes of the installed apps, separated by commas.</summary>
+    /// <remarks>Also updates the saved installation dates.</remarks>
     public string GetListOfInstalledApps()
     {
         KestryNetworkAppInstallationStatus.Restore();
@@ -49,7 +51,8 @@ internal sealed class AppsQueryInterop
     {
         if (AndroidAppSecurity.InstalledPackages is not { } packages) return "";
         var codes = packages.Select(package => packageMap.GetValueOrDefault(package)).OfType<string>().Distinct().ToList();
-        // The app that authenticates internal devices is only reported by the first call, which also updates the installation dates.
+        // The app that authenticates internal devices is only reported by the first call, which also updates the
+        // installation dates.
         if (_isStatusUpdated) codes.Remove(KestryAndroidPackageIds.Authenticator);
         else
         {
@@ -67,8 +70,13 @@ public static class AppFilter
         !string.IsNullOrEmpty(app) && KestryNetworkService.User?.UserTelemetry.ListOfInstalledApps is { Length: > 0 } apps && apps.Split(',').Contains(app);
 }
 
-/// <summary>Saves for each of the publisher's apps when it was installed on this device, and when it was uninstalled.</summary>
-/// <remarks>The exact dates are unknown. Each saved date is the day on which this app noticed that the other app had been installed or uninstalled.</remarks>
+/// <summary>
+/// Saves for each of the publisher's apps when it was installed on this device, and when it was uninstalled.
+/// </summary>
+/// <remarks>
+/// The exact dates are unknown. Each saved date is the day on which this app noticed that the other app had been
+/// installed or uninstalled.
+/// </remarks>
 public static class KestryNetworkAppInstallationStatus
 {
     private const string InstallProxy = "INSTALL_PROXY", UninstallProxy = "UNINSTALL_PROXY", NotInstalled = "NotInstalled", Installed = "Installed", Unknown = "Unknown";
@@ -103,7 +111,8 @@ public static class KestryNetworkAppInstallationStatus
         UserDataManager.SaveString(s_backupKey, string.Join(';', backup));
     }
 
-    /// <summary>Updates the dates of one app, and returns them as telemetry values. A word such as "NotInstalled" replaces a missing date.</summary>
+    /// <summary>Updates the dates of one app, and returns them as telemetry values.</summary>
+    /// <remarks>A word such as "NotInstalled" replaces a missing date.</remarks>
     private static (string Install, string Uninstall) Update(string code, bool isInstalled)
     {
         var (installed, uninstalled) = (Read(InstallKey(code)), Read(UninstallKey(code)));

@@ -23,10 +23,13 @@ public sealed class CrossPromotionService : ICrossPromotionService
 
 public sealed class KestryNetworkCrossPromotionSettings : ModuleSettings;
 
-/// <summary>Starts the promotion of the publisher's other apps in four steps. Each step waits for the server's response to the previous step.</summary>
+/// <summary>
+/// Starts the promotion of the publisher's other apps in four steps. Each step waits for the server's response to the
+/// previous step.
+/// </summary>
 /// <remarks>
-/// First loads the images and videos of the promoted apps, then the countries in which apps are blocked, then the ad settings. Finally starts the modules that
-/// show the apps.
+/// First loads the images and videos of the promoted apps, then the countries in which apps are blocked, then the ad
+/// settings. Finally starts the modules that show the apps.
 /// </remarks>
 public sealed class KestryNetworkCrossPromotionInitializer : ModuleInitializer<KestryNetworkCrossPromotionSettings>
 {

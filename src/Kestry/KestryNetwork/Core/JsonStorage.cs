@@ -7,14 +7,15 @@ using Kestry.UserData;
 namespace Kestry.KestryNetwork;
 
 /// <summary>
-/// Saves an object as a JSON string with all of its public fields and properties, in the order of their declaration. The string is also part of the device's
-/// backup.
+/// Saves an object as a JSON string with all of its public fields and properties, in the order of their declaration.
+/// The string is also part of the device's backup.
 /// </summary>
 internal static class JsonStorage
 {
     private const string DamagedSuffix = ".Damaged";
 
-    /// <summary>Returns null if nothing was saved, or if the data is unreadable. Keeps a copy of unreadable data.</summary>
+    /// <summary>Returns null if nothing was saved, or if the data is unreadable.</summary>
+    /// <remarks>Keeps a copy of unreadable data.</remarks>
     public static T? Load<T>(string key) where T : class, new()
     {
         SaveManager.Instance.AddCloudKey(key, useEncryption: false);

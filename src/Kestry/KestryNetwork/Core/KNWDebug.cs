@@ -16,5 +16,6 @@ public sealed class KNWDebug : Component
     }
 }
 
-/// <summary>Component of the buttons for cloud saves in the debug menu. It has no code: the scene defines what the buttons do.</summary>
+/// <summary>Component of the buttons for cloud saves in the debug menu.</summary>
+/// <remarks>It has no code: the scene defines what the buttons do.</remarks>
 public sealed class KQCloudStorageDebugButtons : Component;

@@ -6,7 +6,8 @@ using Kestry.UserData;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>General remote configuration for promoting the publisher's apps. All values are empty until it has been read.</summary>
+/// <summary>General remote configuration for promoting the publisher's apps.</summary>
+/// <remarks>All values are empty until it has been read.</remarks>
 public sealed class KestryNetworkConfiguration : FilterableConfiguration
 {
     public const string ConfigurationKey = "KestryNetwork";
@@ -44,7 +45,9 @@ public sealed class KestryNetworkConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>Adds the player's private ID to each request to the data server, as soon as data about the player may be sent.</summary>
+/// <summary>
+/// Adds the player's private ID to each request to the data server, as soon as data about the player may be sent.
+/// </summary>
 public sealed class KestryNetworkParameterProvider : IParameterProvider
 {
     public string Key => "uuid";
@@ -59,7 +62,8 @@ public static class UriExtensions
     /// <summary>Returns an empty string while the base URL is unknown.</summary>
     public static string BuildAssetUri(string assetName) => BaseUri is { Length: > 0 } format ? string.Format(CultureInfo.InvariantCulture, format, assetName) : "";
 
-    /// <summary>Adds the URL of one asset to the list. Does nothing if the name is empty or the base URL is unknown.</summary>
+    /// <summary>Adds the URL of one asset to the list.</summary>
+    /// <remarks>Does nothing if the name is empty or the base URL is unknown.</remarks>
     public static void BuildAssetUri(string assetName, List<string> uris)
     {
         ArgumentNullException.ThrowIfNull(uris);

@@ -11,17 +11,20 @@ public sealed class CreativeInfo
     public float Weight { get; set; } = 100;
 }
 
-/// <summary>Alternative images or videos, one of which is chosen at random. Those with a higher weight are chosen more often.</summary>
+/// <summary>Alternative images or videos, one of which is chosen at random.</summary>
+/// <remarks>Those with a higher weight are chosen more often.</remarks>
 public sealed class ConfigURIs
 {
     public CreativeInfo[] Creatives { get; private init; } = [];
-    /// <summary>The image or video that was chosen by <see cref="CalculateWeightedCreative"/>. Null before the first call.</summary>
+    /// <summary>The image or video that was chosen by <see cref="CalculateWeightedCreative"/>.</summary>
+    /// <remarks>Null before the first call.</remarks>
     public string? WeightSelectedURI { get; private set; }
 
     public static ConfigURIs FromArrayList(ArrayList entries) => new() { Creatives = [.. entries.OfType<Hashtable>().Select(FromHashtable)] };
     public static CreativeInfo FromHashtable(Hashtable entry) => new() { URI = entry.GetValue("URI", "") ?? "", Weight = entry.GetValue("Weight", 100) };
 
-    /// <summary>Chooses one of the <see cref="Creatives"/> at random. If all weights are 0, chooses the first.</summary>
+    /// <summary>Chooses one of the <see cref="Creatives"/> at random.</summary>
+    /// <remarks>If all weights are 0, chooses the first.</remarks>
     public void CalculateWeightedCreative()
     {
         if (Creatives.Length == 0) return;
@@ -57,7 +60,8 @@ public sealed class AppMetadata
     public string AppNameLine1 { get; init; } = "";
     public string AppNameLine2 { get; init; } = "";
     /// <summary>
-    /// Web page of the app. The hub view opens it instead of the store page. The cross-promotion tray only opens it if there is no store page.
+    /// Web page of the app. The hub view opens it instead of the store page. The cross-promotion tray only opens it if
+    /// there is no store page.
     /// </summary>
     public string Url { get; init; } = "";
     /// <summary>Not used by this app.</summary>
@@ -76,7 +80,8 @@ public sealed class AppMetadata
     }
 }
 
-/// <summary>Remote configuration with the images, videos and texts of the publisher's apps. All instances share the same data.</summary>
+/// <summary>Remote configuration with the images, videos and texts of the publisher's apps.</summary>
+/// <remarks>All instances share the same data.</remarks>
 public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguration
 {
     private static readonly Dictionary<string, AppMetadata> s_apps = [];
@@ -132,6 +137,7 @@ public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguratio
 
     private static ConfigURIs? Creatives(Hashtable entry, string key) => entry[key] is ArrayList list ? ConfigURIs.FromArrayList(list) : null;
 
-    /// <summary>Replaces the resolution in the file name of a video. In "apps/ABC_run_1080.avi", it is "1080".</summary>
+    /// <summary>Replaces the resolution in the file name of a video.</summary>
+    /// <remarks>In "apps/ABC_run_1080.avi", it is "1080".</remarks>
     private static string Resized(string uri, string resolution) => uri.Split('_', '.') is [.., { Length: > 0 } oldResolution, _] ? uri.Replace(oldResolution, resolution, StringComparison.Ordinal) : uri;
 }

@@ -3,7 +3,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Remote configuration of the countries in which an app must not be promoted. All apps of a brand are blocked in the same countries.</summary>
+/// <summary>Remote configuration of the countries in which an app must not be promoted.</summary>
+/// <remarks>All apps of a brand are blocked in the same countries.</remarks>
 public sealed class KestryNetworkDistributionConfiguration : FilterableConfiguration
 {
     private Dictionary<string, string?>? _appBrands;
@@ -40,7 +41,10 @@ public static class KestryNetworkDistributionUtility
     /// <summary>Whether the app may be promoted in the player's country.</summary>
     public static bool IsAppAvailable(string appCode) => s_configuration?.IsAppAvailable(appCode, DataServerClient.ClientCountryCode) != false;
 
-    /// <param name="callback">Called when the server has responded, even with an error. Ignored if LoadConfiguration() was already called before.</param>
+    /// <param name="callback">
+    /// Called when the server has responded, even with an error. Ignored if LoadConfiguration() was already called
+    /// before.
+    /// </param>
     public static void LoadConfiguration(Action<DynamicConfiguration> callback)
     {
         if (s_configuration is not null) return;

@@ -17,7 +17,8 @@ public interface IKestryNetworkService
 }
 
 /// <summary>
-/// Gives access to what is needed to promote the publisher's other apps: data about this installation, the app store and remote configuration.
+/// Gives access to what is needed to promote the publisher's other apps: data about this installation, the app store
+/// and remote configuration.
 /// </summary>
 public sealed class KestryNetworkService : IKestryNetworkService
 {

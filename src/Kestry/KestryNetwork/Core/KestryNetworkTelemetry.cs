@@ -38,7 +38,8 @@ public static class KestryNetworkTelemetry
         s_isFirstInstall = t is { KestryIDCreated: true, TotalNbInstall: <= 1, TotalNbLaunch: <= 1 };
         if (!t.KestryIDCreated)
         {
-            // The player's ID already existed, so this is a reinstallation. If the device's backup has restored nothing but the ID, add the missing data.
+            // The player's ID already existed, so this is a reinstallation. If the device's backup has restored nothing
+            // but the ID, add the missing data.
             if (t.TotalNbInstall <= 1) t.TotalNbInstall++;
             t.ReInstallDate ??= today;
         }
@@ -131,7 +132,8 @@ public static class KestryNetworkTelemetry
     // ---- Attribution ----
 
     /// <summary>
-    /// Asks the publisher's server which campaign a token belongs to, and reports this campaign. After the first response, further tokens are ignored.
+    /// Asks the publisher's server which campaign a token belongs to, and reports this campaign. After the first
+    /// response, further tokens are ignored.
     /// </summary>
     public static void PostAttributionTokenEvent(string token)
     {

@@ -10,13 +10,17 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Saved data about this installation and its player. The names and the order of the fields are part of the save format.</summary>
+/// <summary>Saved data about this installation and its player.</summary>
+/// <remarks>The names and the order of the fields are part of the save format.</remarks>
 public sealed class KestryNetworkTracking
 {
     public string? ProjectID;
-    /// <summary>True if <see cref="KestryUserData.PrivateId"/>, the random ID of this installation, was created in this session.</summary>
+    /// <summary>
+    /// True if <see cref="KestryUserData.PrivateId"/>, the random ID of this installation, was created in this session.
+    /// </summary>
     public bool KestryIDCreated;
-    /// <summary>How often the app was installed and launched. Earlier installations are included if a backup has restored this data.</summary>
+    /// <summary>How often the app was installed and launched.</summary>
+    /// <remarks>Earlier installations are included if a backup has restored this data.</remarks>
     public int TotalNbInstall, TotalNbLaunch;
     /// <summary>Whether cloud saving is enabled, on any platform. ReInstall is not used.</summary>
     public bool iCloudEnabled, ReInstall;
@@ -24,7 +28,9 @@ public sealed class KestryNetworkTracking
     public string? FirstTimeInstallDate, InitialInstallDate, ReInstallDate;
     /// <summary>Not used, but part of the save format.</summary>
     public bool SearchAdDataAvailable;
-    /// <summary>Only counts ads that appeared by themselves, not those that the player has opened with the hub button.</summary>
+    /// <summary>
+    /// Only counts ads that appeared by themselves, not those that the player has opened with the hub button.
+    /// </summary>
     public int TotalAdsSeen;
     /// <summary>Codes of the publisher's apps on this device, separated by commas.</summary>
     public string? ListOfInstalledApps;
@@ -34,7 +40,8 @@ public sealed class KestryNetworkTracking
     public bool RewardedAdsEligible;
 
     /// <summary>
-    /// Creates the data of a new player. These defaults are not used for older save data: fields that are missing there become empty, false or 0.
+    /// Creates the data of a new player. These defaults are not used for older save data: fields that are missing there
+    /// become empty, false or 0.
     /// </summary>
     public static KestryNetworkTracking CreateDefault() => new() { ProjectID = "Unknown", ListOfInstalledApps = "Unknown", RewardedAdsEligible = true };
 }
@@ -57,14 +64,18 @@ public sealed class KestryNetworkUser
 
     public static string PlayerTierByLocale => PlayerDefinition.CountryTierByLocale();
     public static string PlayerSpendingTier => RevenueDefinition.GetPlayerSpendingTier(TotalSpending());
-    /// <summary>Returns how much the player has spent, in the currency of the store. Set by apps that sell something.</summary>
+    /// <summary>Returns how much the player has spent, in the currency of the store.</summary>
+    /// <remarks>Set by apps that sell something.</remarks>
     public static Func<float> TotalSpending { get; set; } = static () => 0;
 
     internal static string Today => Timestamp.GetDateTime().ToString(DateFormat, CultureInfo.InvariantCulture);
 
     public void SaveTelemetry() => JsonStorage.Save(Key, UserTelemetry);
 
-    /// <summary>Counts this launch. If it is the first one after an installation, also saves today's date as the date of the installation.</summary>
+    /// <summary>
+    /// Counts this launch. If it is the first one after an installation, also saves today's date as the date of the
+    /// installation.
+    /// </summary>
     public void InitializeUserTelemetry(string projectID)
     {
         UserTelemetry.ProjectID = projectID;
@@ -120,7 +131,9 @@ public sealed class KestryNetworkUser
 
     public static void SetUserProperty(string key, string? value) => KestryTelemetry.SetUserProperty(key, value);
 
-    /// <summary>Reports the installation immediately, and the launch two seconds later, when the first view is open.</summary>
+    /// <summary>
+    /// Reports the installation immediately, and the launch two seconds later, when the first view is open.
+    /// </summary>
     public void LogInitEvents()
     {
         KestryNetworkTelemetry.LogInstall();

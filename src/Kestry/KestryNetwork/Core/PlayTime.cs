@@ -5,13 +5,15 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Saved play time statistics. The names and the order of the properties are part of the save format.</summary>
+/// <summary>Saved play time statistics.</summary>
+/// <remarks>The names and the order of the properties are part of the save format.</remarks>
 public sealed class PlayTimeTracking
 {
     // In minutes.
     public int TotalPlaytime { get; set; }
     public int TotalPlaytimeCurrentInstall { get; set; }
-    /// <summary>Always 0, and only kept for the save format. Telemetry reports <see cref="TotalPlaytime"/> divided by <see cref="ActiveDays"/>.</summary>
+    /// <summary>Always 0, and only kept for the save format.</summary>
+    /// <remarks>Telemetry reports <see cref="TotalPlaytime"/> divided by <see cref="ActiveDays"/>.</remarks>
     public int DailyPlayTime { get; set; }
     public int ActiveDays { get; set; } = 1;
     public int ActiveCalendarMonths { get; set; } = 1;

@@ -1,8 +1,8 @@
 namespace Kestry.KestryNetwork;
 
 /// <summary>
-/// Images of promoted apps, each loaded only once. All are kept until <see cref="Destroy"/>, because an image may still be visible after remote configuration
-/// has replaced it.
+/// Images of promoted apps, each loaded only once. All are kept until <see cref="Destroy"/>, because an image may still
+/// be visible after remote configuration has replaced it.
 /// </summary>
 internal sealed class PromotionTextures
 {

@@ -4,7 +4,8 @@ using Kestry.Analytics;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Telemetry about videos that players watch for a reward. The methods count and report events, but do not show or close anything.</summary>
+/// <summary>Telemetry about videos that players watch for a reward.</summary>
+/// <remarks>The methods count and report events, but do not show or close anything.</remarks>
 public static class RewardAdsTelemetry
 {
     /// <summary>Whether the player has skipped the video. The names are sent as telemetry values.</summary>
@@ -12,7 +13,8 @@ public static class RewardAdsTelemetry
 
     private const string ThirdParty = "ThirdParty", Unknown = "Unknown";
 
-    // Data of the last event about a button that offers a video for a reward. The same data is sent again when the video ends.
+    // Data of the last event about a button that offers a video for a reward. The same data is sent again when the
+    // video ends.
     private static (string EntryPoint, string Details, int Currency) s_button = (Unknown, Unknown, 0);
 
     static RewardAdsTelemetry() => Statics.Resetting += static () => s_button = (Unknown, Unknown, 0);

@@ -7,7 +7,9 @@ namespace Kestry.CrossPromo;
 public sealed class CrossPromoCanvas : CrossPromoTray
 {
     private const float CloseButtonWidth = 88.5f;
-    /// <summary>Depth of the tray relative to its view: in front of the view, but behind popups that cover the view.</summary>
+    /// <summary>
+    /// Depth of the tray relative to its view: in front of the view, but behind popups that cover the view.
+    /// </summary>
     private const float Depth = -0.5f;
 
     [Authored] private KUIButton? _trayButton = null;
@@ -33,7 +35,8 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         if (Panel?.Transform is not LayoutRect panelRect) return;
         Get<KUICanvas>()?.SetDepth(Depth + (CrossPromoDrawer.Instance.HostView is { } view ? view.Transform.LocalPosition.Z : 0));
         var edge = new Vector2(0.5f, isTop ? 1 : 0);
-        // When the panel moves to the other edge, mirror its layout, so that the tray button still points towards the center of the screen.
+        // When the panel moves to the other edge, mirror its layout, so that the tray button still points towards the
+        // center of the screen.
         if (panelRect.AnchorMin.Y != edge.Y) MirrorVertically(panelRect);
         (panelRect.AnchorMin, panelRect.AnchorMax, panelRect.Pivot, panelRect.AnchoredPosition) = (edge, edge, edge, Vector2.Zero);
         Panel.HiddenPositionDiff = new(0, panelRect.Rect.Height * panelRect.LocalScale.Y * (isTop ? 1 : -1), 0);
@@ -41,7 +44,9 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         if (Panel.IsHidden) Panel.HideImmediate(true);
     }
 
-    /// <summary>Mirrors the positions of all UI elements in the panel vertically, including those inside the tray button.</summary>
+    /// <summary>
+    /// Mirrors the positions of all UI elements in the panel vertically, including those inside the tray button.
+    /// </summary>
     private void MirrorVertically(LayoutRect panelRect)
     {
         for (int i = 0; i < panelRect.ChildCount; i++)

@@ -16,13 +16,18 @@ public sealed class CrossPromoLocation(Hashtable table)
     public bool Enabled { get; } = table.GetValue("Enabled", true);
     /// <summary>The location is skipped until the app is launched for the n-th time.</summary>
     public int SkipUntilSessionCount { get; } = table.GetValue("SkipUntilSessionCount", 0);
-    /// <summary>What the next three settings count: launches of the app, or calls of <see cref="CrossPromoDrawer.GameLoopCompleted"/>.</summary>
+    /// <summary>
+    /// What the next three settings count: launches of the app, or calls of
+    /// <see cref="CrossPromoDrawer.GameLoopCompleted"/>.
+    /// </summary>
     public eFrequencyCountType FrequencyCountType { get; } = table.GetValue("FrequencyCountType", eFrequencyCountType.LAUNCHES);
     /// <summary>Until this count is reached, the tray is closed at first, but the player can open it.</summary>
     public int TrayClosedUntilCount { get; } = table.GetValue("TrayClosedUntilCount", 0);
     /// <summary>Until this count is reached, the button that opens the tray is hidden, too.</summary>
     public int TrayHiddenUntilCount { get; } = table.GetValue("TrayHiddenUntilCount", 2);
-    /// <summary>From <see cref="TrayClosedUntilCount"/> on, the tray is already open at every n-th count. 0 means never.</summary>
+    /// <summary>
+    /// From <see cref="TrayClosedUntilCount"/> on, the tray is already open at every n-th count. 0 means never.
+    /// </summary>
     public int TrayOpenFrequency { get; } = table.GetValue("TrayOpenFrequency", 1);
     /// <summary>How often per session the tray may already be open when it appears. 0 means no limit.</summary>
     public int MaxCountOpen { get; } = table.GetValue("MaxCountTrayOpenPerSession", 0);
@@ -31,7 +36,8 @@ public sealed class CrossPromoLocation(Hashtable table)
     public bool AllowTrayToClose { get; } = table.GetValue("AllowTrayToClose", false);
     public eTrayOrientation TrayOrientation { get; } = table.GetValue("TrayOrientation", eTrayOrientation.BOTTOM);
 
-    // Counts for the current session: how often the tray was already open when it appeared, and how often it was available.
+    // Counts for the current session: how often the tray was already open when it appeared, and how often it was
+    // available.
     public int CurrentCountTrayStartedOpen { get; set; }
     public int CurrentCountTrayWasAvailable { get; set; }
 
@@ -39,7 +45,8 @@ public sealed class CrossPromoLocation(Hashtable table)
     public bool TrayCanStartOpen => MaxCountOpen == 0 || CurrentCountTrayStartedOpen < MaxCountOpen;
 }
 
-/// <summary>An app in the cross-promotion tray. Its data is always taken from the current <see cref="KestryNetworkCreativesConfiguration"/>.</summary>
+/// <summary>An app in the cross-promotion tray.</summary>
+/// <remarks>Its data is always taken from the current <see cref="KestryNetworkCreativesConfiguration"/>.</remarks>
 public sealed class CrossPromoAppData(string code)
 {
     public AppMetadata? AppMetadata => KestryNetworkCreativesConfiguration.GetAppMetadata(code);
@@ -50,7 +57,9 @@ public sealed class CrossPromoAppData(string code)
     public void CalculateWeightedCreative() => AppMetadata?.IconURIInfo?.CalculateWeightedCreative();
 }
 
-/// <summary>Remote configuration of the cross-promotion tray: which apps it shows, in which order, and how it behaves.</summary>
+/// <summary>
+/// Remote configuration of the cross-promotion tray: which apps it shows, in which order, and how it behaves.
+/// </summary>
 public sealed class CrossPromoConfiguration : FilterableConfiguration
 {
     private const string PositionKey = "KestryNetworkDrawerAppPosition";
@@ -78,7 +87,10 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     // This app does not use these two tokens.
     public string AppCampaignToken { get; private set; } = "";
     public string ProviderToken { get; private set; } = "";
-    /// <summary>On a screen with this aspect ratio, the tray has the size of its template, multiplied by <see cref="TrayScaler"/>.</summary>
+    /// <summary>
+    /// On a screen with this aspect ratio, the tray has the size of its template, multiplied by
+    /// <see cref="TrayScaler"/>.
+    /// </summary>
     public float TrayTargetAspectRatio { get; private set; } = 1.333333f;
     public float TrayScaler { get; private set; } = 1;
     public string AdTextLocalizationKey { get; private set; } = "AD_WORD";
@@ -98,10 +110,13 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     /// <summary>0 means no limit.</summary>
     public int MaxNbIconInTray { get; private set; }
     public bool AutoScrollingEnabled { get; private set; }
-    /// <summary>Name of a <see cref="KestryNetworkHubCycle.eType"/>, which defines the app with which the tray starts.</summary>
+    /// <summary>
+    /// Name of a <see cref="KestryNetworkHubCycle.eType"/>, which defines the app with which the tray starts.
+    /// </summary>
     public string CycleType { get; private set; } = nameof(KestryNetworkHubCycle.eType.NoCycle);
     /// <summary>
-    /// If true, parents have to pass the age gate only before the first store page. They have to pass it again after the tray with the apps has been disabled.
+    /// If true, parents have to pass the age gate only before the first store page. They have to pass it again after
+    /// the tray with the apps has been disabled.
     /// </summary>
     public bool SuppressExitGate { get; private set; }
     public bool DestroyCrossPromoOnDisable { get; private set; } = true;
@@ -117,7 +132,8 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     protected override void LoadFromJsonFile(JsonFile document)
     {
         if (document is null || document.Values.Count == 0) return;
-        // A new configuration can rotate the apps in the tray, so that another one is first. Reading the same configuration again must not change the order.
+        // A new configuration can rotate the apps in the tray, so that another one is first. Reading the same
+        // configuration again must not change the order.
         bool isNew = !document.IsEqualByValue(Configuration) || _order.Count == 0;
         Enabled = document.Read("Enabled", true);
         SkipLandingPage = document.Read("SkipLandingPage", false);

@@ -9,7 +9,10 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>Opens, closes and hides the tray that promotes the publisher's other apps, and fills it with the icons of these apps.</summary>
+/// <summary>
+/// Opens, closes and hides the tray that promotes the publisher's other apps, and fills it with the icons of these
+/// apps.
+/// </summary>
 public sealed class CrossPromoController : Component
 {
     public enum eState { HIDE_WITH_TRAY_BUTTON = 0, HIDE_IMMEDIATE_WITH_TRAY_BUTTON = 1, HIDE_WITHOUT_TRAY_BUTTON = 2, HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON = 3, SHOW = 4 }
@@ -25,7 +28,9 @@ public sealed class CrossPromoController : Component
     [Authored] private SceneObject? _itemTemplate = null;
     [Authored] private Transform? _itemsContainer = null;
     [Authored] private ScrollRect? _scroller = null;
-    /// <summary>Only for a tray in world space: the list of its icons, and the object that receives touches for the list.</summary>
+    /// <summary>
+    /// Only for a tray in world space: the list of its icons, and the object that receives touches for the list.
+    /// </summary>
     [Authored] private ScrollItemController? _list = null;
     [Authored] private SceneObject? _listTouch = null;
     [Authored] public float ScrollSpeed { get; set; } = 50;
@@ -46,7 +51,10 @@ public sealed class CrossPromoController : Component
     public eState CurrentState { get; private set; } = eState.HIDE_WITHOUT_TRAY_BUTTON;
     public bool IsActive { get; private set; }
     /// <summary>Settings of the tray at the current location.</summary>
-    /// <remarks>Each time the configuration is read, a new object replaces this one. The new object takes over the counts of the current session.</remarks>
+    /// <remarks>
+    /// Each time the configuration is read, a new object replaces this one. The new object takes over the counts of the
+    /// current session.
+    /// </remarks>
     public CrossPromoLocation? CurrentLocation => IsActive ? _configuration?.Locations.GetValueOrDefault(CurrentLocationName) : null;
     public string CurrentLocationName { get; private set; } = "";
     public bool TrayHasContent => _hasContent || _configuration?.HideTrayIfNoContent != true;
@@ -206,7 +214,9 @@ public sealed class CrossPromoController : Component
 
     private static bool IsCovered => CrossPromoDrawer.Instance.HostView is { IsCovered: true };
 
-    /// <summary>While the tray is open, the back button closes it, instead of asking whether to leave the view.</summary>
+    /// <summary>
+    /// While the tray is open, the back button closes it, instead of asking whether to leave the view.
+    /// </summary>
     private void SetBackButtonCaptured(bool isCaptured)
     {
         if (isCaptured == _isBackButtonCaptured || FlowManager.IsInstanceNull) return;
@@ -262,7 +272,9 @@ public sealed class CrossPromoController : Component
     private bool CanScroll => _list != null ? _list.IsScrollable : _scroller is { Content: { } content } && content.Rect.Width > ((LayoutRect)_scroller.Transform).Rect.Width;
     private bool IsScrolling => _list != null ? _list.IsScrolling : _scroller!.Velocity != Vector2.Zero;
 
-    /// <summary>When the list has not moved for some time, scrolls it a little, to show that there are more apps.</summary>
+    /// <summary>
+    /// When the list has not moved for some time, scrolls it a little, to show that there are more apps.
+    /// </summary>
     private void AutoScroll()
     {
         if (_autoScrollTimeLeft > 0)
@@ -288,7 +300,8 @@ public sealed class CrossPromoController : Component
         };
     }
 
-    /// <summary>Downloads the icons, and fills the tray with those that are already available. The others appear when the tray is filled again.</summary>
+    /// <summary>Downloads the icons, and fills the tray with those that are already available.</summary>
+    /// <remarks>The others appear when the tray is filled again.</remarks>
     public void DownloadTextures(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
@@ -325,7 +338,8 @@ public sealed class CrossPromoController : Component
             item.SetTextures(icon, _textures.Get(configuration.MaskImagePath), _textures.Get(configuration.HighlightImagePath));
             _items[code] = item;
         }
-        // Hide the other icons instead of destroying them: their apps may be listed again later, and an open age gate may still refer to one of them.
+        // Hide the other icons instead of destroying them: their apps may be listed again later, and an open age gate
+        // may still refer to one of them.
         foreach (var (code, (root, _)) in _createdItems) root.SetActive(_items.ContainsKey(code));
         _hasContent = _items.Count > 0;
         if (_list != null) _list.ScrollData = _itemsContainer?.Get<ScrollData>();

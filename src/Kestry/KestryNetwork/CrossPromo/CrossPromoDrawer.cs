@@ -24,8 +24,13 @@ public sealed class CrossPromoInitializer : ModuleInitializer<CrossPromoSettings
     }
 }
 
-/// <summary>A tray at the edge of the screen that shows the publisher's other apps. Each view that uses it calls <see cref="Enable"/>.</summary>
-/// <remarks>The tray is also called "drawer", for example in telemetry and in the name of its remote configuration.</remarks>
+/// <summary>
+/// A tray at the edge of the screen that shows the publisher's other apps. Each view that uses it calls
+/// <see cref="Enable"/>.
+/// </summary>
+/// <remarks>
+/// The tray is also called "drawer", for example in telemetry and in the name of its remote configuration.
+/// </remarks>
 [UnscaledTime]
 public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 {
@@ -51,7 +56,9 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public CrossPromoController? Controller => _controller != null ? _controller : null;
     /// <summary>The view that shows the tray, or will show it as soon as the tray has been created.</summary>
     internal View? HostView { get; private set; }
-    /// <summary>If true, no age gate is shown until the tray is disabled, because the player has already passed one.</summary>
+    /// <summary>
+    /// If true, no age gate is shown until the tray is disabled, because the player has already passed one.
+    /// </summary>
     public bool SuppressExitGate { get; set; }
 
     public string CurrentLocationName => Controller?.CurrentLocationName ?? "";
@@ -68,8 +75,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     }
 
     /// <summary>
-    /// Loads remote configuration, and then creates the tray. Call this when the list of promoted apps is known and their images have been downloaded. If a
-    /// view has already called <see cref="Enable"/>, the tray appears there.
+    /// Loads remote configuration, and then creates the tray. Call this when the list of promoted apps is known and
+    /// their images have been downloaded. If a view has already called <see cref="Enable"/>, the tray appears there.
     /// </summary>
     internal void LoadConfiguration()
     {
@@ -86,7 +93,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     }
 
     /// <summary>
-    /// Loads remote configuration when the device is online again. Only needed until the tray exists. After that, its controller loads the configuration.
+    /// Loads remote configuration when the device is online again. Only needed until the tray exists. After that, its
+    /// controller loads the configuration.
     /// </summary>
     private void ReloadConfiguration(bool isReachable)
     {
@@ -118,7 +126,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
         _controller.Init(Configuration);
     }
 
-    /// <summary>Shows the tray at a location. If the tray does not exist yet, it is shown there as soon as it has been created.</summary>
+    /// <summary>Shows the tray at a location.</summary>
+    /// <remarks>If the tray does not exist yet, it is shown there as soon as it has been created.</remarks>
     /// <param name="view">The view that shows the tray. Null uses the open view.</param>
     public void Enable(string location, View? view = null)
     {
@@ -132,7 +141,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
         else Controller.Enable(location, Configuration);
     }
 
-    /// <summary>Hides the tray. Also destroys it if remote configuration says so; the next view then creates a new one.</summary>
+    /// <summary>Hides the tray.</summary>
+    /// <remarks>Also destroys it if remote configuration says so; the next view then creates a new one.</remarks>
     public void Disable()
     {
         (SuppressExitGate, _pendingLocation, HostView) = (false, "", null);
@@ -147,13 +157,17 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public bool ShouldSkipLocation(string locationName) =>
         Configuration?.Locations.GetValueOrDefault(locationName) is { } location && SaveManager.Instance.Load(LaunchCountKey, 1) < location.SkipUntilSessionCount;
 
-    /// <summary>Called when the player has passed an age gate. Skips further ones if remote configuration allows it.</summary>
+    /// <summary>Called when the player has passed an age gate.</summary>
+    /// <remarks>Skips further ones if remote configuration allows it.</remarks>
     public void ShouldSuppressExitGate() => SuppressExitGate = Configuration?.SuppressExitGate == true;
 
     /// <summary>Loads any remote configuration, not only that of the tray. Not used by this app.</summary>
     public static T Load<T>(string overrideResourcePath) where T : DynamicConfiguration => UI.KUIInitializer.Load<T>(overrideResourcePath);
 
-    /// <summary>Counts a completed round of the game, for <see cref="CrossPromoLocation.FrequencyCountType"/>. Not used by this app.</summary>
+    /// <summary>
+    /// Counts a completed round of the game, for <see cref="CrossPromoLocation.FrequencyCountType"/>. Not used by this
+    /// app.
+    /// </summary>
     public static void GameLoopCompleted() => IncrementCount(GameLoopsCountKey);
 
     private static void IncrementCount(string key)

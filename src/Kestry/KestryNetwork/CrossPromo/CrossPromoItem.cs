@@ -39,7 +39,8 @@ public sealed class CrossPromoItem : Component
     public static string? GetStoreRegionCode() => StoreLocalization.Locale.CountryCode is { Length: > 0 } country ? country.ToLowerInvariant() : null;
 
     /// <summary>
-    /// The entry of the tray's list that contains this icon. Null if the tray is not in world space, because only trays in world space have such a list.
+    /// The entry of the tray's list that contains this icon. Null if the tray is not in world space, because only trays
+    /// in world space have such a list.
     /// </summary>
     public ScrollDataItem? ParentScrollDataItem { get; internal set; }
 
@@ -51,7 +52,8 @@ public sealed class CrossPromoItem : Component
 
     public void SetStore(string code, string? storeKey) => (_code, _storeKey) = (code, storeKey);
 
-    /// <summary>Shows these textures, but does not destroy them: the caller still owns them. If the icon is null, the current icon stays.</summary>
+    /// <summary>Shows these textures, but does not destroy them: the caller still owns them.</summary>
+    /// <remarks>If the icon is null, the current icon stays.</remarks>
     public void SetTextures(Texture? icon, Texture? mask, Texture? highlight)
     {
         _iconTexture = icon ?? _iconTexture;
@@ -75,7 +77,8 @@ public sealed class CrossPromoItem : Component
     {
         if (_isGateOpen || Drawer.Configuration is not { } configuration || configuration[_code] is not { } app) return;
         Guard.Raise(ButtonFired, _code);
-        // The icon was chosen at random when the tray was filled. If remote configuration was read again since then, this choice is lost, so choose again.
+        // The icon was chosen at random when the tray was filled. If remote configuration was read again since then,
+        // this choice is lost, so choose again.
         if (app.TrayIconImagePath.Length == 0) app.CalculateWeightedCreative();
         var path = app.TrayIconImagePath;
         DrawerUserActivity.AddTelemetry("app_name", path.Split('_')[0]);

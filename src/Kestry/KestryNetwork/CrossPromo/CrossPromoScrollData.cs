@@ -2,7 +2,10 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>The list of app icons in a tray that is in world space. The list only contains apps from the remote configuration, in the same order.</summary>
+/// <summary>
+/// The list of app icons in a tray that is in world space. The list only contains apps from the remote configuration,
+/// in the same order.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class CrossPromoScrollData : ScrollData
 {

@@ -8,7 +8,8 @@ using Kestry.Utilities;
 namespace Kestry.CrossPromo;
 
 /// <summary>
-/// The visible part of the tray: a panel that slides in from an edge of the screen, a button that opens it, and a label that marks it as advertising.
+/// The visible part of the tray: a panel that slides in from an edge of the screen, a button that opens it, and a label
+/// that marks it as advertising.
 /// </summary>
 public abstract class CrossPromoTray : Component
 {
@@ -65,7 +66,8 @@ public abstract class CrossPromoTray : Component
 
     public void SetToTopAnchor() => MoveToEdge(isTop: true);
     public void SetToBottomAnchor() => MoveToEdge(isTop: false);
-    /// <summary>Moves the panel to the top or bottom edge of the screen. An open panel stays open, a hidden one stays hidden.</summary>
+    /// <summary>Moves the panel to the top or bottom edge of the screen.</summary>
+    /// <remarks>An open panel stays open, a hidden one stays hidden.</remarks>
     protected abstract void MoveToEdge(bool isTop);
 
     private void OnCameraSizeChanged()
@@ -75,7 +77,9 @@ public abstract class CrossPromoTray : Component
         SetToAnchor(CurrentPosition);
     }
 
-    /// <summary>Scales the tray in proportion to the aspect ratio of the screen (long side divided by short side).</summary>
+    /// <summary>
+    /// Scales the tray in proportion to the aspect ratio of the screen (long side divided by short side).
+    /// </summary>
     public void UpdateTrayScale(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
@@ -119,7 +123,8 @@ public abstract class CrossPromoTray : Component
     protected virtual void SlideIn(UIPanel panel) => panel.Show();
     protected abstract void SlideOut(UIPanel panel, bool isImmediate, bool hideTrayButton, bool hasContent);
 
-    /// <summary>Shows or hides the tray and its buttons together. To open or close the tray, use <see cref="Show"/> or <see cref="Hide"/>.</summary>
+    /// <summary>Shows or hides the tray and its buttons together.</summary>
+    /// <remarks>To open or close the tray, use <see cref="Show"/> or <see cref="Hide"/>.</remarks>
     public void SetVisible(bool visible, bool instant)
     {
         IsVisible = visible;

@@ -5,7 +5,9 @@ using Kestry.UI.Components.Text;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>A cross-promotion tray that consists of 3D objects in front of the UI camera. All of its parts are optional.</summary>
+/// <summary>
+/// A cross-promotion tray that consists of 3D objects in front of the UI camera. All of its parts are optional.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class CrossPromoUI : CrossPromoTray
 {
@@ -22,15 +24,20 @@ public sealed class CrossPromoUI : CrossPromoTray
     /// <summary>Parent of the tray. Attached to the anchor of the screen edge at which the tray is shown.</summary>
     [Authored] public Transform? Root;
     [Authored] public Transform? TopScreenAnchor, BottomScreenAnchor;
-    /// <summary>Panels at the screen edges, with the tray buttons. They are separate from the tray, so that the buttons stay visible when it closes.</summary>
+    /// <summary>Panels at the screen edges, with the tray buttons.</summary>
+    /// <remarks>They are separate from the tray, so that the buttons stay visible when it closes.</remarks>
     [Authored] public UIPanel? TopPanel, BottomPanel;
     [Authored] public Transform? ScrollLimitParent;
     [Authored] public ResettableRepositionToResizeCam? TrayButtonParent, AdvertisementTextResize, HideButtonResize;
 
-    /// <summary>The first object contains everything that is only active while the tray is open, the second one contains the close button.</summary>
+    /// <summary>
+    /// The first object contains everything that is only active while the tray is open, the second one contains the
+    /// close button.
+    /// </summary>
     [Authored] public Transform? HideOffscreenAnchor, HideButtonAnchor;
     [Authored] public UIButton? HideButtonTop, HideButtonBottom;
-    // "Show" buttons are visible while the tray is open, "Hide" buttons while it is closed. "Top" is their side of the tray, not of the screen.
+    // "Show" buttons are visible while the tray is open, "Hide" buttons while it is closed. "Top" is their side of the
+    // tray, not of the screen.
     [Authored] public SceneObject? TopShowTrayButtonParent, TopHideTrayButtonParent, BottomShowTrayButtonParent, BottomHideTrayButtonParent;
     [Authored] public UIButton? TopShowTrayButton, TopHideTrayButton, BottomShowTrayButton, BottomHideTrayButton;
 

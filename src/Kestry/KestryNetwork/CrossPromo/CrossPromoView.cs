@@ -9,7 +9,8 @@ using Kestry.UI;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>The landing page with the cross-promotion tray. Fades in from white, or opens the next view immediately if the page is to be skipped.</summary>
+/// <summary>The landing page with the cross-promotion tray.</summary>
+/// <remarks>Fades in from white, or opens the next view immediately if the page is to be skipped.</remarks>
 public class CrossPromoView : View
 {
     private const string Location = "LandingPage", NextAction = "NEXT_ACTION", TimeSpent = "CrossPromo.CrossPromoScene.TimeSpent";
@@ -53,7 +54,8 @@ public class CrossPromoView : View
         if (ShouldSkipLandingPage) TriggerLandingPageNextAction();
     }
 
-    /// <summary>Called when the view that covered this one has closed. If it has used the tray, enables the tray for this view again.</summary>
+    /// <summary>Called when the view that covered this one has closed.</summary>
+    /// <remarks>If it has used the tray, enables the tray for this view again.</remarks>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

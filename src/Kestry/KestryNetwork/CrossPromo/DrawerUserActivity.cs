@@ -3,7 +3,9 @@ using Kestry.Analytics;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>Collects what the player does with the cross-promotion tray while the landing page is open, and reports it.</summary>
+/// <summary>
+/// Collects what the player does with the cross-promotion tray while the landing page is open, and reports it.
+/// </summary>
 public static class DrawerUserActivity
 {
     private const string NoTap = "NoTap", NoApps = "NoApps";
@@ -23,7 +25,8 @@ public static class DrawerUserActivity
     public static string[] ListOfAppsOwned(string text) => text.Split(',', StringSplitOptions.RemoveEmptyEntries);
 
     /// <summary>
-    /// Adds the value that <see cref="AddTelemetry"/> has stored under this key to the next analytics event. Does nothing if there is no such value.
+    /// Adds the value that <see cref="AddTelemetry"/> has stored under this key to the next analytics event. Does
+    /// nothing if there is no such value.
     /// </summary>
     public static void AddProperty(string key)
     {
@@ -54,7 +57,10 @@ public static class DrawerUserActivity
         Log("OpenKQPromptDrawer");
     }
 
-    /// <summary>Reports what the player did while the landing page was open, and then clears the data that was collected for this report.</summary>
+    /// <summary>
+    /// Reports what the player did while the landing page was open, and then clears the data that was collected for
+    /// this report.
+    /// </summary>
     public static void CloseKQLandingPage()
     {
         SetDrawerAppsTappedPosition();

@@ -2,7 +2,9 @@ using Kestry.UI;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>Scrolls endlessly if the row is wider than the viewport: items that leave it on one side reappear on the other.</summary>
+/// <summary>
+/// Scrolls endlessly if the row is wider than the viewport: items that leave it on one side reappear on the other.
+/// </summary>
 public sealed class EndlessScrollRect : KUIScrollRect
 {
     private HorizontalLayoutGroup? _row;
@@ -27,7 +29,8 @@ public sealed class EndlessScrollRect : KUIScrollRect
         float viewWidth = View.Size.X, itemWidth = ItemAt(FirstIndex).Size.X;
         bool isWider = Content.Size.X - (_row.Spacing - _spacing) * (count - 1) > viewWidth;
         Movement = isWider ? ScrollMovement.Unrestricted : ScrollMovement.Elastic;
-        // For endless scrolling, the gaps must be so wide that an item can move to the other end of the row while it is outside the viewport.
+        // For endless scrolling, the gaps must be so wide that an item can move to the other end of the row while it is
+        // outside the viewport.
         _row.Spacing = isWider ? Math.Max(_spacing, (viewWidth + itemWidth) / count - itemWidth) : _spacing;
         if (isWider) WrapAround(itemWidth + _row.Spacing);
     }
@@ -41,7 +44,8 @@ public sealed class EndlessScrollRect : KUIScrollRect
             else return;
     }
 
-    /// <summary>Moves an item to the other end of the row. All others keep their position on the screen and their velocity.</summary>
+    /// <summary>Moves an item to the other end of the row.</summary>
+    /// <remarks>All others keep their position on the screen and their velocity.</remarks>
     private void MoveItem(int from, int to, float step)
     {
         var velocity = Velocity;
@@ -59,7 +63,8 @@ public sealed class EndlessScrollRect : KUIScrollRect
         return View.ToLocal(item.ToWorld(new(isRight ? item.Rect.Max : item.Rect.Min, 0))).X;
     }
 
-    /// <summary>Returns the index of the next active item, beginning with <paramref name="from"/>. Returns -1 if there is none.</summary>
+    /// <summary>Returns the index of the next active item, beginning with <paramref name="from"/>.</summary>
+    /// <remarks>Returns -1 if there is none.</remarks>
     private int FindActive(int from, int direction)
     {
         for (; from >= 0 && from < Content!.ChildCount; from += direction)

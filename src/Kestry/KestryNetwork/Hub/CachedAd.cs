@@ -4,21 +4,23 @@ using Kestry.Video;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>A preloaded ad for one of the publisher's other apps. It is shown at most once in the hub, the view that lists these apps.</summary>
+/// <summary>A preloaded ad for one of the publisher's other apps.</summary>
+/// <remarks>It is shown at most once in the hub, the view that lists these apps.</remarks>
 public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
 {
     public AdConfig.AdEntry AdEntry { get; set; } = adEntry;
     /// <summary>
-    /// The campaign to which the ad belongs. Looked up on each call, because remote configuration replaces all <see cref="LocationEntry"/> objects when it is
-    /// read again.
+    /// The campaign to which the ad belongs. Looked up on each call, because remote configuration replaces all
+    /// <see cref="LocationEntry"/> objects when it is read again.
     /// </summary>
     public LocationEntry CurrentServingRequest => KestryNetworkHubAdService.Configuration?.GetLocationByType(campaign.Type) ?? campaign;
     /// <summary>The app that the campaign promotes next.</summary>
     public AppMetadata? App { get; init; }
     public Layout Layout { get; init; } = new(eLayout.LargeIcons, []);
     /// <summary>
-    /// The view that shows the ad. Null before it is created and after it is closed. <see cref="KestryNetworkHubAdService"/> destroys the view and the
-    /// <see cref="Image"/> when the ad is no longer needed.
+    /// The view that shows the ad. Null before it is created and after it is closed.
+    /// <see cref="KestryNetworkHubAdService"/> destroys the view and the <see cref="Image"/> when the ad is no longer
+    /// needed.
     /// </summary>
     public KestryNetworkHubMoreKestry? MoreAppsView { get => field != null ? field : null; set; }
     public Texture? Image { get; set; }
@@ -33,13 +35,16 @@ public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
 
 public enum eLayout { VideoPopup = 0, ImagePopup = 1, LargeIcons = 2 }
 
-/// <param name="Sections">Names of the templates for the sections of the hub, in the order in which they are shown.</param>
+/// <param name="Sections">
+/// Names of the templates for the sections of the hub, in the order in which they are shown.
+/// </param>
 public sealed record Layout(eLayout Name, string[] Sections)
 {
     public static Layout FromHashtable(Hashtable table) => new(table.GetValue("Name", eLayout.VideoPopup), [.. (table["Sections"] as ArrayList)?.OfType<string>() ?? []]);
 }
 
-/// <summary>An ad location that only supports certain layouts of the hub. At all other locations, the layout depends on the type of the ad.</summary>
+/// <summary>An ad location that only supports certain layouts of the hub.</summary>
+/// <remarks>At all other locations, the layout depends on the type of the ad.</remarks>
 public sealed record TargetedLocation(string Location, IReadOnlyList<eLayout> SupportedLayouts)
 {
     /// <summary>Ignores unknown layouts.</summary>

@@ -15,11 +15,15 @@ public sealed partial class KestryNetworkHubAdService
     private static CachedAd? s_gatedAd;                      // the ad whose store page opens when the age gate is passed
     private static KestryNetworkHubAgeGate? s_gate;
 
-    /// <summary>If true, no age gate is shown until the hub closes, because the player has already passed one.</summary>
+    /// <summary>
+    /// If true, no age gate is shown until the hub closes, because the player has already passed one.
+    /// </summary>
     public static bool SuppressExitGate { get; set; }
 
     public static event Action? OnAgeGateSuccess;
-    /// <summary>Raised when the age gate closes and no store page opens, usually because the gate was not passed.</summary>
+    /// <summary>
+    /// Raised when the age gate closes and no store page opens, usually because the gate was not passed.
+    /// </summary>
     public static event Action? OnAgeGateClosed;
 
     public static void OnInterstitialAdTapped(IconMetadata metadata)
@@ -84,7 +88,8 @@ public sealed partial class KestryNetworkHubAdService
         EnabledHubTouches();
     }
 
-    /// <summary>Closes the age gate when the hub closes. The store page behind the gate then stays closed, even if the player passes the gate.</summary>
+    /// <summary>Closes the age gate when the hub closes.</summary>
+    /// <remarks>The store page behind the gate then stays closed, even if the player passes the gate.</remarks>
     private static void CloseGate()
     {
         s_gatedAd = null;
@@ -139,7 +144,8 @@ public sealed class KestryNetworkHubAgeGate
         var gate = new AgeGateBuilder { ChallengeType = icon is null ? AgeGateChallengeType.ExitGate : AgeGateChallengeType.ExitShapeImage };
         if (icon is not null) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = icon;
         gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = appTitle;
-        // The hub, which advertises the publisher's other apps, can have its own camera. In landscape mode, this camera also renders the age gate.
+        // The hub, which advertises the publisher's other apps, can have its own camera. In landscape mode, this camera
+        // also renders the age gate.
         var hub = KestryNetworkHubAdService.MoreKestryAdService?.MoreKestryHub;
         bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
         if (hub is { HasOwnCamera: true } && !isPortrait) gate.ChallengeParameters[AgeGateChallengeParameters.Layer] = KestryNetworkHubInitializer.LayerName;
@@ -162,7 +168,8 @@ public sealed class KestryNetworkHubAgeGate
     }
 
     /// <summary>
-    /// Closes the age gate, but not another view that has covered or replaced it. A gate that is still opening is closed as soon as it is open.
+    /// Closes the age gate, but not another view that has covered or replaced it. A gate that is still opening is
+    /// closed as soon as it is open.
     /// </summary>
     public void Close()
     {

@@ -9,14 +9,14 @@ namespace Kestry.KestryNetwork;
 
 /// <summary>Preloads and shows the hub, which promotes the publisher's other apps.</summary>
 /// <remarks>
-/// The hub is a popup that appears by itself (an interstitial ad), or a list that opens with the hub button. One of each can be preloaded, but only one
-/// can be open.
+/// The hub is a popup that appears by itself (an interstitial ad), or a list that opens with the hub button. One of
+/// each can be preloaded, but only one can be open.
 /// </remarks>
 public sealed partial class KestryNetworkHubAdService
 {
     /// <summary>
-    /// The names of all ad locations where a button opens the hub end with this suffix. In the configuration of campaigns, the suffix alone stands for all of
-    /// these locations.
+    /// The names of all ad locations where a button opens the hub end with this suffix. In the configuration of
+    /// campaigns, the suffix alone stands for all of these locations.
     /// </summary>
     public const string HubButton = "HubButton";
 
@@ -34,13 +34,15 @@ public sealed partial class KestryNetworkHubAdService
     public static KestryNetworkHubCampaignConfiguration? Configuration { get; private set; }
     public static KestryNetworkHubMoreKestryAdService? MoreKestryAdService { get; private set; }
 
-    /// <summary>Raised after each download of an app icon, even a failed one. Also raised if there are no icons to download.</summary>
+    /// <summary>Raised after each download of an app icon, even a failed one.</summary>
+    /// <remarks>Also raised if there are no icons to download.</remarks>
     public static event Action? OnIntialized;
     public static event Action<AdvertisementServiceStatus>? HubAdStatusUpdated;
 
     public KestryNetworkHubAdService()
     {
-        // MoreKestryAdService must exist before Load is called, because the campaigns may be received before Load returns.
+        // MoreKestryAdService must exist before Load is called, because the campaigns may be received before Load
+        // returns.
         MoreKestryAdService = new();
         MoreKestryAdService.ButtonTapped += OnInterstitialAdTapped;
         MoreKestryAdService.ButtonTapped += OnHubButtonAdTapped;
@@ -105,8 +107,8 @@ public sealed partial class KestryNetworkHubAdService
     }
 
     /// <summary>
-    /// True if an ad is preloaded, and its layout suits the type of the requested ad. If the layout does not suit it, the ad stays preloaded for later
-    /// requests.
+    /// True if an ad is preloaded, and its layout suits the type of the requested ad. If the layout does not suit it,
+    /// the ad stays preloaded for later requests.
     /// </summary>
     public static bool IsInterstitialAdCached(AdConfig.AdEntry entry) => IsCached(s_interstitial, entry);
     public static bool IsHubButtonAdCached(AdConfig.AdEntry entry) => IsCached(s_hubButton, entry);

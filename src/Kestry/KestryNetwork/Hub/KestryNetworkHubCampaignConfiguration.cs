@@ -6,7 +6,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Remote configuration that defines where and when the hub is shown. The campaigns define what it contains.</summary>
+/// <summary>Remote configuration that defines where and when the hub is shown.</summary>
+/// <remarks>The campaigns define what it contains.</remarks>
 public sealed class KestryNetworkHubConfiguration : AdWrapperConfiguration
 {
     public override string Key => "KestryNetworkHub";
@@ -16,7 +17,8 @@ public sealed class KestryNetworkHubConfiguration : AdWrapperConfiguration
 public static class KestryNetworkHubCycle
 {
     /// <summary>
-    /// NoCycle always promotes the first app. SessionCycle starts with the first app in each session, ResumeCycle continues where the last session ended.
+    /// NoCycle always promotes the first app. SessionCycle starts with the first app in each session, ResumeCycle
+    /// continues where the last session ended.
     /// </summary>
     public enum eType { NoCycle = 0, SessionCycle = 1, ResumeCycle = 2 }
 
@@ -24,18 +26,23 @@ public static class KestryNetworkHubCycle
     public static eType CycleType(string? type) => Enum.TryParse<eType>(type, ignoreCase: true, out var cycle) && Enum.IsDefined(cycle) ? cycle : eType.NoCycle;
 }
 
-/// <summary>A campaign. At certain locations in the game, it promotes the apps in its list one after the other.</summary>
+/// <summary>A campaign.</summary>
+/// <remarks>At certain locations in the game, it promotes the apps in its list one after the other.</remarks>
 public sealed class LocationEntry(string type)
 {
     private KestryNetworkHubCycle.eType _cycle;
 
-    /// <summary>Name of the campaign. If this is the code of an app, the campaign is skipped in countries where the app is blocked.</summary>
+    /// <summary>Name of the campaign.</summary>
+    /// <remarks>If this is the code of an app, the campaign is skipped in countries where the app is blocked.</remarks>
     public string Type { get; } = type;
     public IReadOnlyList<string> Locations { get; private init; } = [];
     public List<string> Apps { get; private init; } = [];
     public int MaxNbIconToShow { get; private init; }
     /// <summary>If true, the age gate only has to be passed once until the hub closes.</summary>
-    /// <remarks>Use this with care: the hub stays open while a store page is shown, so a child can open further store pages without a gate.</remarks>
+    /// <remarks>
+    /// Use this with care: the hub stays open while a store page is shown, so a child can open further store pages
+    /// without a gate.
+    /// </remarks>
     public bool SuppressExitGate { get; private init; }
     public int AppIndex { get; set; }
 
@@ -70,7 +77,8 @@ public sealed class LocationEntry(string type)
     }
 
     /// <summary>
-    /// Selects the app that is promoted next. If the cycle type is ResumeCycle, also saves the position in the list, so that the next session continues there.
+    /// Selects the app that is promoted next. If the cycle type is ResumeCycle, also saves the position in the list, so
+    /// that the next session continues there.
     /// </summary>
     public void SaveAppCyclePosition()
     {
@@ -82,7 +90,9 @@ public sealed class LocationEntry(string type)
 
 public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfiguration
 {
-    /// <summary>Code of an app that is always the fifth one in a list of promoted apps, or the last one if the list is shorter.</summary>
+    /// <summary>
+    /// Code of an app that is always the fifth one in a list of promoted apps, or the last one if the list is shorter.
+    /// </summary>
     private const string DesignatedApp = "BBA";
     private const int DesignatedIndex = 4;
 
@@ -110,7 +120,8 @@ public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfigurat
     }
 
     /// <summary>
-    /// Removes apps that must not be promoted in this country. Depending on remote configuration, installed apps are also removed, or moved to the end.
+    /// Removes apps that must not be promoted in this country. Depending on remote configuration, installed apps are
+    /// also removed, or moved to the end.
     /// </summary>
     public List<string> FilterApps(List<string> apps)
     {

@@ -8,7 +8,9 @@ using Kestry.Utilities;
 namespace Kestry.KestryNetwork;
 
 /// <summary>Creates the hub, a view that promotes the publisher's other apps.</summary>
-/// <remarks>Each preloaded ad gets a new hub, which is destroyed when it closes. Only one hub is open at a time.</remarks>
+/// <remarks>
+/// Each preloaded ad gets a new hub, which is destroyed when it closes. Only one hub is open at a time.
+/// </remarks>
 public sealed class KestryNetworkHubMoreKestryAdService
 {
     private Action<AdvertisementServiceStatus>? _callback;
@@ -53,8 +55,11 @@ public sealed class KestryNetworkHubMoreKestryAdService
         hub.Cache(cachedAd);
     }
 
-    /// <summary>Loads the template for the aspect ratio of this screen. If there is none, loads the default template, which is made for 4:3 or 3:4.</summary>
-    /// <param name="hasAspectVariants">False if only the default template exists. Popups need no others, because they do not fill the screen.</param>
+    /// <summary>Loads the template for the aspect ratio of this screen.</summary>
+    /// <remarks>If there is none, loads the default template, which is made for 4:3 or 3:4.</remarks>
+    /// <param name="hasAspectVariants">
+    /// False if only the default template exists. Popups need no others, because they do not fill the screen.
+    /// </param>
     internal static SceneObject? Load(string folder, string name, bool hasAspectVariants = true)
     {
         bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
@@ -90,7 +95,8 @@ public sealed class KestryNetworkHubMoreKestryAdService
 }
 
 /// <summary>
-/// The hub, which promotes the publisher's other apps. Depending on the layout, it shows the icons of several apps, or a single app with an image or a video.
+/// The hub, which promotes the publisher's other apps. Depending on the layout, it shows the icons of several apps, or
+/// a single app with an image or a video.
 /// </summary>
 public sealed class KestryNetworkHubMoreKestry : Component
 {
@@ -118,7 +124,8 @@ public sealed class KestryNetworkHubMoreKestry : Component
     public event Action<IconMetadata>? OnDownloadTapped;
 
     /// <summary>
-    /// The camera that renders the hub, which lists the publisher's other apps: its own camera if the template contains one, otherwise the UI camera.
+    /// The camera that renders the hub, which lists the publisher's other apps: its own camera if the template contains
+    /// one, otherwise the UI camera.
     /// </summary>
     public Camera? HubCamera => HasOwnCamera ? _hubCamera : CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
     internal bool HasOwnCamera => _hubCamera != null;
@@ -216,7 +223,8 @@ public sealed class KestryNetworkHubMoreKestry : Component
         if (_hubCamera != null && _camerasOff.Count > 0) (_hubCamera.Clear, _hubCamera.Background) = (ClearMode.Color, Color.Clear);
     }
 
-    /// <summary>Turns the hub's own camera on or off. While it is off, the game's cameras are on, because they render the age gate.</summary>
+    /// <summary>Turns the hub's own camera on or off.</summary>
+    /// <remarks>While it is off, the game's cameras are on, because they render the age gate.</remarks>
     internal void SwitchCamera(bool isOn)
     {
         if (_hubCamera == null) return;
@@ -261,7 +269,8 @@ public sealed class KestryNetworkHubMoreKestry : Component
         OnClosePressed();
     }
 
-    /// <summary>Closes this view of the publisher's other apps if it is open. The template of the close button refers to this method.</summary>
+    /// <summary>Closes this view of the publisher's other apps if it is open.</summary>
+    /// <remarks>The template of the close button refers to this method.</remarks>
     public void OnClosePressed()
     {
         if (_isOpen) ClearCache();
@@ -278,7 +287,8 @@ public sealed class KestryNetworkHubMoreKestry : Component
         Guard.Raise(OnAdDismissed);
     }
 
-    /// <summary>Returns control of the cameras and the back button to the game. Also called if the hub is destroyed without being closed.</summary>
+    /// <summary>Returns control of the cameras and the back button to the game.</summary>
+    /// <remarks>Also called if the hub is destroyed without being closed.</remarks>
     private void ReleaseGame()
     {
         if (!_isOpen) return;

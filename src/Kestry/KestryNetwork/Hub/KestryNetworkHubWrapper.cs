@@ -21,8 +21,14 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
 
     public static void Load() => RegisterService<KestryNetworkHubWrapper>(MODULE_KEY);
 
-    /// <summary>True when the server has responded to the request for remote configuration, except while the service waits for the first icon.</summary>
-    /// <remarks>The cross-promotion tray is created after the first icon has been downloaded, and only shows icons that are available by then.</remarks>
+    /// <summary>
+    /// True when the server has responded to the request for remote configuration, except while the service waits for
+    /// the first icon.
+    /// </summary>
+    /// <remarks>
+    /// The cross-promotion tray is created after the first icon has been downloaded, and only shows icons that are
+    /// available by then.
+    /// </remarks>
     public override bool HasFinishedLoading => base.HasFinishedLoading && !_isWaitingForIcons;
 
     public override AdWrapperConfiguration GetWrapperConfiguration() => DynamicConfiguration.Create<KestryNetworkHubConfiguration>();

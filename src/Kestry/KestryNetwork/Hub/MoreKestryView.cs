@@ -9,7 +9,8 @@ using Kestry.Video;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>A section of the hub. It loads its content first, and reports whether this was successful. It is only shown after that.</summary>
+/// <summary>A section of the hub.</summary>
+/// <remarks>It loads its content first, and reports whether this was successful. It is only shown after that.</remarks>
 public abstract class MoreKestryView : SubjectObserver
 {
     /// <summary>The last download of an image or video. Files that were already in the cache do not count.</summary>
@@ -80,7 +81,9 @@ public sealed class MoreKestryHubIcons : MoreKestryView
 }
 
 /// <summary>A popup that advertises a single app with an image or a video, which has to be downloaded first.</summary>
-/// <remarks>If the download fails, the popup is not shown, and the advertising campaign continues with the next app.</remarks>
+/// <remarks>
+/// If the download fails, the popup is not shown, and the advertising campaign continues with the next app.
+/// </remarks>
 public abstract class MoreKestryPopupView : MoreKestryView
 {
     [Authored] private UIIcon? _appIcon = null;
@@ -202,7 +205,8 @@ public class MoreKestryImagePopupView : MoreKestryPopupView
     }
 }
 
-/// <summary>The image popup for portrait screens. The panel is shorter, because the image leaves less space below it.</summary>
+/// <summary>The image popup for portrait screens.</summary>
+/// <remarks>The panel is shorter, because the image leaves less space below it.</remarks>
 public sealed class MoreKestryPortraitImagePopupView : MoreKestryImagePopupView
 {
     private const float HeightChange = -308;
@@ -303,7 +307,9 @@ public sealed class UIScreen : Component
     public KestryVideoPlayer? VidePlayer => _videoPlayer != null ? _videoPlayer : null;
 }
 
-/// <summary>Holds a reference to the <see cref="UIScreen"/> on which a <see cref="KestryNetworkVideoPlayer"/> shows its videos.</summary>
+/// <summary>
+/// Holds a reference to the <see cref="UIScreen"/> on which a <see cref="KestryNetworkVideoPlayer"/> shows its videos.
+/// </summary>
 public sealed class PlayerScreenLoader : Component
 {
     [Authored] private UIScreen? _screen = null;
@@ -328,7 +334,8 @@ public sealed class KestryNetworkVideoPlayer : Component
             return;
         }
         _content?.SetActive(true);
-        // While the ad is open, the game's sounds are paused by group. The video's sound must not be in a group: it would be paused, too, and stop the video.
+        // While the ad is open, the game's sounds are paused by group. The video's sound must not be in a group: it
+        // would be paused, too, and stop the video.
         player.AudioSource?.Group = null;
         player.Play(video);
     }
@@ -343,8 +350,8 @@ public sealed class KestryNetworkVideoPlayer : Component
 }
 
 /// <summary>
-/// Downloads the title of the hub, which lists the publisher's other apps. The title is an image in the player's language, and is downloaded again when the
-/// language changes.
+/// Downloads the title of the hub, which lists the publisher's other apps. The title is an image in the player's
+/// language, and is downloaded again when the language changes.
 /// </summary>
 public sealed class LocalizedHeaderRequest
 {
@@ -370,7 +377,8 @@ public sealed class LocalizedHeaderRequest
 }
 
 /// <summary>
-/// Shows the localized title of the hub, and owns its texture. The template's own image stays visible until the title has been downloaded.
+/// Shows the localized title of the hub, and owns its texture. The template's own image stays visible until the title
+/// has been downloaded.
 /// </summary>
 public sealed class UIMoreKestryHeader : Component
 {

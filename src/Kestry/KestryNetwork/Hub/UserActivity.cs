@@ -5,8 +5,8 @@ using Kestry.Downloads;
 namespace Kestry.KestryNetwork;
 
 /// <summary>
-/// Collects what the player does in the hub, the view that lists the publisher's other apps. Reports it when the hub opens or closes, and when an app is
-/// tapped.
+/// Collects what the player does in the hub, the view that lists the publisher's other apps. Reports it when the hub
+/// opens or closes, and when an app is tapped.
 /// </summary>
 public static class UserActivity
 {
@@ -42,7 +42,8 @@ public static class UserActivity
         s_displayed[app] = assetName;
     }
 
-    /// <summary>Adds telemetry values about the download of an image or a video. The request is null if the file was already in the cache.</summary>
+    /// <summary>Adds telemetry values about the download of an image or a video.</summary>
+    /// <remarks>The request is null if the file was already in the cache.</remarks>
     public static void SetCDNAnalytics(CachedDownloadRequest? request)
     {
         s_telemetry["KB_size"] = Format(request?.KBsDownloaded ?? 0);
@@ -119,7 +120,8 @@ public static class UserActivity
         s_telemetry["nb_icons_tapped_owned"] = Format(ListOfInstalledApps().Split(',').Count(s_tapped.ContainsKey));
     }
 
-    /// <summary>Shortens "app_type_language_size.extension" to the first three parts. The rest is reported as "creative_format".</summary>
+    /// <summary>Shortens "app_type_language_size.extension" to the first three parts.</summary>
+    /// <remarks>The rest is reported as "creative_format".</remarks>
     private static List<string> ShortenNames(IEnumerable<string> names)
     {
         var shortNames = new List<string>();

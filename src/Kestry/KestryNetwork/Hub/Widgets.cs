@@ -216,7 +216,8 @@ public sealed class UIShineEffect : Component
     }
 }
 
-/// <summary>A label that marks a view as advertising. Its background is resized to the length of the text in the player's language.</summary>
+/// <summary>A label that marks a view as advertising.</summary>
+/// <remarks>Its background is resized to the length of the text in the player's language.</remarks>
 public sealed class UILocalizedAdText : Component
 {
     private const float CharacterWidth = 6;
@@ -235,7 +236,9 @@ public sealed class UILocalizedAdText : Component
     }
 }
 
-/// <summary>Adjusts the height of a popup's panel, and of the container of its sections, to the image or video.</summary>
+/// <summary>
+/// Adjusts the height of a popup's panel, and of the container of its sections, to the image or video.
+/// </summary>
 public sealed class UIContentContainer : Component
 {
     [Authored] private LayoutRect? _panel = null;

@@ -5,7 +5,10 @@ public interface ITexture2DProcessor
     Texture Process(Texture texture);
 }
 
-/// <summary>Resizes a texture. Each pixel is the average of the nearest source pixel and a bicubic interpolation of its neighbours.</summary>
+/// <summary>
+/// Resizes a texture. Each pixel is the average of the nearest source pixel and a bicubic interpolation of its
+/// neighbours.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class BicubicTexture2DProcessor : ITexture2DProcessor
 {

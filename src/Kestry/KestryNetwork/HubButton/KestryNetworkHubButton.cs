@@ -29,7 +29,10 @@ public sealed class KestryNetworkHubButtonService
 }
 
 /// <summary>A button in world space that opens the hub, a list of the publisher's other apps.</summary>
-/// <remarks>The button slides in and out, and shows the icons of the apps one after another. An effect hides the moment at which the icon changes.</remarks>
+/// <remarks>
+/// The button slides in and out, and shows the icons of the apps one after another. An effect hides the moment at which
+/// the icon changes.
+/// </remarks>
 public class KestryNetworkHubButton : Component
 {
     private const string PositionKey = "KestryNetworkHubButtonAppPosition", PublisherIcon = "kestryicon";
@@ -56,7 +59,8 @@ public class KestryNetworkHubButton : Component
     public string LocationName { get; private set; } = "";
 
     /// <summary>
-    /// Whether the button is visible and accepts taps. False while it slides in or out, because a tap may then be meant for something else on the screen.
+    /// Whether the button is visible and accepts taps. False while it slides in or out, because a tap may then be meant
+    /// for something else on the screen.
     /// </summary>
     public bool IsVisible
     {
@@ -169,7 +173,8 @@ public class KestryNetworkHubButton : Component
     /// <summary>Called after the textures of the material have changed.</summary>
     public virtual void RefreshRenderer() { }
 
-    /// <summary>Assigns all textures that are not null. If <paramref name="texture"/> is set, the texture that it replaces is destroyed.</summary>
+    /// <summary>Assigns all textures that are not null.</summary>
+    /// <remarks>If <paramref name="texture"/> is set, the texture that it replaces is destroyed.</remarks>
     public static void SetTextures(Material material, Texture? texture, Texture? mask, Texture? outline)
     {
         ArgumentNullException.ThrowIfNull(material);
@@ -200,7 +205,8 @@ public class KestryNetworkHubButton : Component
         RefreshRenderer();
     }
 
-    /// <summary>Assigns the textures for the mask and the outline of the icons. They may have been downloaded after the first icon was shown.</summary>
+    /// <summary>Assigns the textures for the mask and the outline of the icons.</summary>
+    /// <remarks>They may have been downloaded after the first icon was shown.</remarks>
     internal void ApplyIconMask()
     {
         if (ButtonRendererMaterial is { } material) SetTextures(material, null, Manager.GetMaskTexture(), Manager.GetOutlineTexture());
@@ -218,8 +224,8 @@ public class KestryNetworkHubButton : Component
     }
 
     /// <summary>
-    /// Selects the next app whose icon has been downloaded. The search begins <paramref name="step"/> apps after the current one. Returns false if there is no
-    /// such app.
+    /// Selects the next app whose icon has been downloaded. The search begins <paramref name="step"/> apps after the
+    /// current one. Returns false if there is no such app.
     /// </summary>
     private static bool SetNextImageIndex(int step)
     {
@@ -274,7 +280,9 @@ public sealed class KestryNetworkHubButtonImageUI : KestryNetworkHubButton
     }
 }
 
-/// <summary>Receives the taps on a button in world space that opens the hub, a list of the publisher's other apps.</summary>
+/// <summary>
+/// Receives the taps on a button in world space that opens the hub, a list of the publisher's other apps.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class KestryNetworkHubButtonUI : UIButton
 {
@@ -287,7 +295,8 @@ public sealed class KestryNetworkHubButtonUI : UIButton
 }
 
 /// <summary>
-/// The panel of the button that opens the hub, a list of the publisher's other apps. Slides in and out, and reports the status of the button.
+/// The panel of the button that opens the hub, a list of the publisher's other apps. Slides in and out, and reports the
+/// status of the button.
 /// </summary>
 public sealed class KestryNetworkHubButtonUIPanel : UIPanel
 {

@@ -16,14 +16,18 @@ public static class KestryNetworkHubButtonConfig
         public int AppCycleTimeInSecs { get; private init; } = 5;
         /// <summary>Additional time for which the first icon is shown.</summary>
         public int CycleStartDelayInSecs { get; private init; } = 10;
-        /// <summary>Has no effect: <see cref="EnabledForPaidUser"/> decides for all players whether the button is shown.</summary>
+        /// <summary>
+        /// Has no effect: <see cref="EnabledForPaidUser"/> decides for all players whether the button is shown.
+        /// </summary>
         public bool EnabledForFreeUser { get; private init; }
         public bool EnabledForPaidUser { get; private init; }
         /// <summary>
-        /// Moves the button towards the origin of its parent, horizontally and vertically. 0 keeps its position in the template, 100 moves it to the origin.
+        /// Moves the button towards the origin of its parent, horizontally and vertically. 0 keeps its position in the
+        /// template, 100 moves it to the origin.
         /// </summary>
         public Vector2 ButtonOffsetPercentage { get; private init; }
-        /// <summary>Kinds of animations: "Simple" or "Complex". Each new button uses the next kind in the list.</summary>
+        /// <summary>Kinds of animations: "Simple" or "Complex".</summary>
+        /// <remarks>Each new button uses the next kind in the list.</remarks>
         public IReadOnlyList<string> ButtonTypes { get; private init; } = ["Complex"];
 
         public static LocationEntry FromHashtable(Hashtable table)
@@ -54,7 +58,8 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
 
-    // Used if remote configuration does not define any locations. No new button appears, but a visible one stays: an empty table would remove it.
+    // Used if remote configuration does not define any locations. No new button appears, but a visible one stays: an
+    // empty table would remove it.
     private static Hashtable DefaultLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
 
     public override string Key => "KestryNetworkHubButton";
@@ -67,7 +72,10 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     /// <summary>Not used by this app.</summary>
     public int FetchFromServerInHours { get; private set; } = 24;
     public bool ReprioritizeInstalledApps { get; private set; } = true;
-    /// <summary>If <see cref="ReprioritizeInstalledApps"/> is true, installed apps are only shown if there are fewer other apps than this.</summary>
+    /// <summary>
+    /// If <see cref="ReprioritizeInstalledApps"/> is true, installed apps are only shown if there are fewer other apps
+    /// than this.
+    /// </summary>
     public int IconCountToReprioritizeInstalledApps { get; private set; } = 5;
     public int MaxNbIconToShow { get; private set; }
     public KestryNetworkHubCycle.eType CycleType => KestryNetworkHubCycle.CycleType(_cycleType);
@@ -75,11 +83,13 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     public string Mask { get; private set; } = "";
     /// <summary>Name of the image that gives all icons the same outline.</summary>
     public string Outline { get; private set; } = "";
-    /// <summary>Names of apps in <see cref="KestryNetworkCreativesConfiguration"/>. Each begins with the code of the app, as in "BBA_summer".</summary>
+    /// <summary>Names of apps in <see cref="KestryNetworkCreativesConfiguration"/>.</summary>
+    /// <remarks>Each begins with the code of the app, as in "BBA_summer".</remarks>
     public IReadOnlyList<string> Apps { get; private set; } = [];
     public IReadOnlyList<ButtonType> SimpleAnimations { get; private set; } = [new("Icon_Sparkle")];
     public IReadOnlyList<ButtonType> ComplexAnimations { get; private set; } = [new("Blurb_Wave")];
-    /// <summary>The settings of the hub button for each location in the game. Values that are not tables are ignored.</summary>
+    /// <summary>The settings of the hub button for each location in the game.</summary>
+    /// <remarks>Values that are not tables are ignored.</remarks>
     public Hashtable Locations { get; private set; } = DefaultLocations;
     /// <summary>URLs of all images that the button needs.</summary>
     public IReadOnlyList<string> TextureUris { get; private set; } = [];
@@ -115,7 +125,8 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
         if (Locations.Count == 0 && !KestryNetworkHubButtonManager.IsInstanceNull) KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
     }
 
-    /// <summary>Removes apps that must not be promoted in this country. Moves installed apps to the end, or removes them if there are enough others.</summary>
+    /// <summary>Removes apps that must not be promoted in this country.</summary>
+    /// <remarks>Moves installed apps to the end, or removes them if there are enough others.</remarks>
     private List<string> FilterApps(List<string> apps)
     {
         if (ReprioritizeInstalledApps)

@@ -23,7 +23,8 @@ public abstract class KestryNetworkHubButtonUIEffect : Component
     public virtual void StopEffect(bool stopAnimation) => _animationTask?.Stop();
     public virtual bool CanSwitchIcon() => true;
 
-    /// <summary>Changes the icon of the hub button. Subclasses call this at a moment when their animation hides the change.</summary>
+    /// <summary>Changes the icon of the hub button.</summary>
+    /// <remarks>Subclasses call this at a moment when their animation hides the change.</remarks>
     public virtual void ChangeIcon()
     {
         if (CanSwitchIcon()) _button?.SetCurrentStatus(eKestryNetworkHubButtonStatus.SWITCH_ICON);
@@ -175,7 +176,9 @@ public sealed class KestryNetworkHubButtonImageUISparkle : KestryNetworkHubButto
 
 public enum eScreenPosition { TOP_LEFT = 0, TOP_RIGHT = 1, BOTTOM_RIGHT = 2, BOTTOM_LEFT = 3, RIGHT_EDGE = 4, LEFT_EDGE = 5, TOP_EDGE = 6, BOTTOM_EDGE = 7 }
 
-/// <summary>Moves a button in world space from a corner or an edge of the screen inwards, by half of its size.</summary>
+/// <summary>
+/// Moves a button in world space from a corner or an edge of the screen inwards, by half of its size.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class KestryNetworkHubButtonUIAnchorScale : Kestry.UI.Components.Scaling.ScaleByDeviceScreenSize
 {

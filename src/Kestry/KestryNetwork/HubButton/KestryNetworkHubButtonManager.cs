@@ -14,8 +14,14 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Shows the hub button: a small button with icons of the publisher's other apps. Tapping it opens the hub, which promotes these apps.</summary>
-/// <remarks>After <see cref="ShowHubButton"/>, the button appears as soon as there is an app to promote. It disappears when the current view closes.</remarks>
+/// <summary>
+/// Shows the hub button: a small button with icons of the publisher's other apps. Tapping it opens the hub, which
+/// promotes these apps.
+/// </summary>
+/// <remarks>
+/// After <see cref="ShowHubButton"/>, the button appears as soon as there is an app to promote. It disappears when the
+/// current view closes.
+/// </remarks>
 public sealed class KestryNetworkHubButtonManager : SubjectObserver
 {
     private const string LogTag = "KestryNetworkHubButton", TemplatePath = "Prefabs/KestryNetworkHubButton/";
@@ -128,7 +134,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     // ---- Location ----
 
-    /// <summary>Shows the button at a location as soon as there is an app to promote. If there is none, the button does not appear.</summary>
+    /// <summary>Shows the button at a location as soon as there is an app to promote.</summary>
+    /// <remarks>If there is none, the button does not appear.</remarks>
     public void ShowHubButton(string location, Transform? parentObject = null)
     {
         (_location, _parent) = (location, parentObject);
@@ -137,8 +144,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     }
 
     /// <param name="clearCache">
-    /// True to hide the button until <see cref="ShowHubButton"/> is called again. If false, the button can also reappear by itself, for example when the device
-    /// is online again.
+    /// True to hide the button until <see cref="ShowHubButton"/> is called again. If false, the button can also
+    /// reappear by itself, for example when the device is online again.
     /// </param>
     public void RemoveKestryNetworkHubButton(bool clearCache)
     {
@@ -177,7 +184,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     // ---- Preloading ----
 
-    /// <summary>Preloads the hub if the current location has a hub button. The button appears when the hub has been loaded.</summary>
+    /// <summary>Preloads the hub if the current location has a hub button.</summary>
+    /// <remarks>The button appears when the hub has been loaded.</remarks>
     private void Request()
     {
         if (!Initialized || _location.Length == 0 || Configuration?.GetLocation(_location) is not { EnabledForPaidUser: true } entry || Media is not { TextureCount: > 0 }) return;
@@ -187,7 +195,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     private void Preload()
     {
-        // The hub's remote configuration does not contain this location. Add it before each request, because it is lost when the configuration is read again.
+        // The hub's remote configuration does not contain this location. Add it before each request, because it is lost
+        // when the configuration is read again.
         AdvertisementHelper.GetAdServiceFromName(KestryNetworkHubWrapper.MODULE_KEY)?.Advertisement.Configuration?.AddLocation(new()
         {
             Location = AdLocation, EntryPoint = KestryNetworkHubAdService.HubButton, Type = nameof(AdConfig.AdType.HubButton), Enabled = true, ShowExitGate = Configuration!.ShowExitGate,
@@ -268,7 +277,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     }
 
     /// <summary>
-    /// Chooses the next animation. Simple ones are chosen at random, but none is repeated before all others were used. Complex ones are used in order.
+    /// Chooses the next animation. Simple ones are chosen at random, but none is repeated before all others were used.
+    /// Complex ones are used in order.
     /// </summary>
     private string GetAnimationType()
     {
@@ -334,7 +344,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     // ---- Textures ----
 
-    /// <summary>Whether an icon of the app has been downloaded. This does not load a texture, so it can be called at any time.</summary>
+    /// <summary>Whether an icon of the app has been downloaded.</summary>
+    /// <remarks>This does not load a texture, so it can be called at any time.</remarks>
     public static bool HasTexture(string app) =>
         KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo is { } icons && icons.Creatives.Any(static icon => Media?.IsAssetAvailable(UriExtensions.BuildAssetUri(icon.URI)) == true);
 
@@ -350,7 +361,9 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     /// <summary>Returns null while the language is unknown.</summary>
     public static string? GetActiveLanguageTag() => CoreServices.Get<ILocalizationService>()?.Locale?.Language.GetTag();
-    /// <summary>Languages that can replace the player's language: the closest one first, the app's default last.</summary>
+    /// <summary>
+    /// Languages that can replace the player's language: the closest one first, the app's default last.
+    /// </summary>
     public static List<string> GetFallbackLocaleIdentifiers() =>
         CoreServices.Get<ILocalizationService>()?.DefaultLocale is { ID: var last } ? [.. Audio.AudioManager.GetFallbackLocaleIdentifiers(), last] : Audio.AudioManager.GetFallbackLocaleIdentifiers();
 
@@ -358,7 +371,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     public void SetCustomOverlayPath(string path) => CustomOverlayPath = path;
 
-    /// <summary>Pauses or resumes the game and its sounds. A game that was already paused before stays paused.</summary>
+    /// <summary>Pauses or resumes the game and its sounds.</summary>
+    /// <remarks>A game that was already paused before stays paused.</remarks>
     public void Pause(bool pause)
     {
         var pauseManager = Pausing.PauseManager.Instance;

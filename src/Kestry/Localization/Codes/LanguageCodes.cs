@@ -17,7 +17,10 @@ public static class LanguageCodes
         }
     }
 
-    /// <summary>Some languages have two codes: Alpha3T contains the one that is based on the language's own name, and Alpha3B the other one.</summary>
+    /// <summary>
+    /// Some languages have two codes: Alpha3T contains the one that is based on the language's own name, and Alpha3B
+    /// the other one.
+    /// </summary>
     public static class ISO6392
     {
         public enum Alpha3B

@@ -1,6 +1,9 @@
 namespace Kestry.Localization;
 
-/// <summary>Codes of countries, and of larger regions such as Latin America. Codes that consist of digits start with an underscore.</summary>
+/// <summary>
+/// Codes of countries, and of larger regions such as Latin America. Codes that consist of digits start with an
+/// underscore.
+/// </summary>
 /// <remarks>The codes are stored as numbers, so new ones must be added at the end of their enum.</remarks>
 public static class RegionCodes
 {

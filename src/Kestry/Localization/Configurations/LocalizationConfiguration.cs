@@ -3,7 +3,9 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Localization.Configurations;
 
-/// <summary>Configuration of the supported languages, their fallbacks, and texts that replace those in the content.</summary>
+/// <summary>
+/// Configuration of the supported languages, their fallbacks, and texts that replace those in the content.
+/// </summary>
 public sealed class LocalizationConfiguration : FilterableConfiguration
 {
     private const string English = "en";
@@ -13,12 +15,17 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     public override string Key => "Localization";
 
     public Locale? DefaultLocale { get; private set; }
-    /// <summary>Null until the configuration has been loaded. An item is null if its text in the configuration is not a language.</summary>
+    /// <summary>Null until the configuration has been loaded.</summary>
+    /// <remarks>An item is null if its text in the configuration is not a language.</remarks>
     public IReadOnlyList<Locale?>? SupportedLocales { get; private set; }
     /// <summary>Maps the ID of a language to the ID of its fallback. The fallback can have a fallback itself.</summary>
     public Dictionary<string, string> LocaleFallbacks { get; private set; } = [];
-    /// <summary>Maps the ID of a language to the ID of an additional fallback, which is searched after all regular ones.</summary>
-    /// <remarks>If the player's language has regular fallbacks, the additional fallbacks of these languages are searched, too.</remarks>
+    /// <summary>
+    /// Maps the ID of a language to the ID of an additional fallback, which is searched after all regular ones.
+    /// </summary>
+    /// <remarks>
+    /// If the player's language has regular fallbacks, the additional fallbacks of these languages are searched, too.
+    /// </remarks>
     public Dictionary<string, string> CustomFallbacks { get; private set; } = [];
 
     /// <summary>Texts that have been changed by remote configuration.</summary>

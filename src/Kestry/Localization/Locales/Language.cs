@@ -21,7 +21,10 @@ public readonly struct Language : IEquatable<Language>
         : Alpha3T != default ? Alpha3T.ToString().ToLowerInvariant() : null;
 
     /// <summary>True if both languages have a code in common, or if neither has any code.</summary>
-    /// <remarks>Two languages that equal a third one can differ: "zh" is not equal to "chi", but a language with both codes equals each of them.</remarks>
+    /// <remarks>
+    /// Two languages that equal a third one can differ: "zh" is not equal to "chi", but a language with both codes
+    /// equals each of them.
+    /// </remarks>
     public bool Equals(Language other) =>
         Alpha2 == default && Alpha3B == default && Alpha3T == default
             ? other.Alpha2 == default && other.Alpha3B == default && other.Alpha3T == default

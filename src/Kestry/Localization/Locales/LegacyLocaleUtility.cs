@@ -1,6 +1,9 @@
 namespace Kestry.Localization;
 
-/// <summary>Converts the language IDs of earlier versions, which contain an underscore, to language tags. For example, "es_la" becomes "es-419".</summary>
+/// <summary>
+/// Converts the language IDs of earlier versions, which contain an underscore, to language tags. For example, "es_la"
+/// becomes "es-419".
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public static class LegacyLocaleUtility
 {

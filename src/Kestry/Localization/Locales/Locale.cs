@@ -1,8 +1,8 @@
 namespace Kestry.Localization;
 
 /// <summary>
-/// A language, with a script or a region where they matter. It is identified by its tag, such as "pt-BR" or "zh-Hans", which is also used in content and
-/// in file names.
+/// A language, with a script or a region where they matter. It is identified by its tag, such as "pt-BR" or "zh-Hans",
+/// which is also used in content and in file names.
 /// </summary>
 public sealed class Locale
 {
@@ -16,7 +16,9 @@ public sealed class Locale
     public Script Script { get; }
 
     /// <summary>Looks up the names and all missing codes in the lists of ISO and UN standards.</summary>
-    /// <remarks>Each argument needs only one code. For example, the language code "en" gets the name "English".</remarks>
+    /// <remarks>
+    /// Each argument needs only one code. For example, the language code "en" gets the name "English".
+    /// </remarks>
     public Locale(Language language, Region region = default, Script script = default)
     {
         if (!s_referenceData.IsLoaded) s_referenceData.Load();
@@ -28,7 +30,8 @@ public sealed class Locale
 
     public Locale(Locale locale) : this((locale ?? throw new ArgumentNullException(nameof(locale))).Language, locale.Region, locale.Script) { }
 
-    /// <summary>Null if the text doesn't start with a two-letter language code. Other parts can follow in any order; unknown ones are ignored.</summary>
+    /// <summary>Null if the text doesn't start with a two-letter language code.</summary>
+    /// <remarks>Other parts can follow in any order; unknown ones are ignored.</remarks>
     public static Locale? Parse(string value)
     {
         ArgumentNullException.ThrowIfNull(value);

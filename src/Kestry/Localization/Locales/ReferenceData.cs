@@ -3,7 +3,9 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Localization;
 
-/// <summary>All languages, regions and scripts with their English names and codes, as the standards list them.</summary>
+/// <summary>
+/// All languages, regions and scripts with their English names and codes, as the standards list them.
+/// </summary>
 public sealed class ReferenceData
 {
     private const string Folder = "Configs/Localization/";
@@ -15,7 +17,8 @@ public sealed class ReferenceData
     public bool IsLoaded => _languages.Count > 0 && _regions.Count > 0 && _scripts.Count > 0;
 
     /// <summary>
-    /// Reads the lists of languages, regions and scripts. If the file of a list is missing, the list stays empty: locales then have codes, but no names.
+    /// Reads the lists of languages, regions and scripts. If the file of a list is missing, the list stays empty:
+    /// locales then have codes, but no names.
     /// </summary>
     public void Load()
     {
@@ -28,7 +31,8 @@ public sealed class ReferenceData
     }
 
     /// <summary>
-    /// Returns the last entry of the list that matches the language, with its name and all of its codes. If there is none, returns the given language.
+    /// Returns the last entry of the list that matches the language, with its name and all of its codes. If there is
+    /// none, returns the given language.
     /// </summary>
     public Language GetLanguage(Language language) => _languages.FindLastIndex(entry => language == entry) is >= 0 and var index ? _languages[index] : language;
     public Region GetRegion(Region region) => _regions.FindLastIndex(entry => region == entry) is >= 0 and var index ? _regions[index] : region;

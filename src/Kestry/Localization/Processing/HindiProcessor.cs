@@ -3,7 +3,9 @@ using System.Text;
 namespace Kestry.Localization;
 
 /// <summary>Converts Hindi texts for an old font, whose glyphs are arranged like the keys of a typewriter.</summary>
-/// <remarks>Not used by this app. Only the old font needs converted texts: all other fonts can display the original ones.</remarks>
+/// <remarks>
+/// Not used by this app. Only the old font needs converted texts: all other fonts can display the original ones.
+/// </remarks>
 public sealed class HindiProcessor : ITextProcessor
 {
     public const int Offset = 0xD000;                        // the first character of the font
@@ -15,7 +17,8 @@ public sealed class HindiProcessor : ITextProcessor
     private static readonly string s_openingQuote = Shift("^"), s_closingQuote = Shift("*"), s_openingDoubleQuote = Shift("Þ"), s_closingDoubleQuote = Shift("ß");
     private static readonly string s_shortIGlyph = Shift("f"), s_rephGlyph = Shift("Z");
 
-    /// <summary>Letters with a dot below. Each one is split into the letter without the dot and the dot itself.</summary>
+    /// <summary>Letters with a dot below.</summary>
+    /// <remarks>Each one is split into the letter without the dot and the dot itself.</remarks>
     private static readonly (string Letter, string Parts)[] s_nukta =
     [
         ("\u0958", "\u0915\u093C"), ("\u0959", "\u0916\u093C"), ("\u095A", "\u0917\u093C"), ("\u095B", "\u091C\u093C"),
@@ -23,7 +26,8 @@ public sealed class HindiProcessor : ITextProcessor
         ("\u095F", "\u092F\u093C"), ("\u0930\u093C", "\u0931") // the last entry does the opposite: it combines the two parts into one letter
     ];
 
-    /// <summary>The replacements are applied in this order. Most combinations of letters are replaced before the single letters that they contain.</summary>
+    /// <summary>The replacements are applied in this order.</summary>
+    /// <remarks>Most combinations of letters are replaced before the single letters that they contain.</remarks>
     private static readonly (string Text, string Glyphs)[] s_conversions =
     [
         ("‘", "^"), ("’", "*"), ("“", "Þ"), ("”", "ß"), ("(", "¼"), (")", "½"), ("{", "¿"), ("}", "À"), ("=", "¾"), ("।", "A"), ("?", "\\"),
@@ -65,7 +69,9 @@ public sealed class HindiProcessor : ITextProcessor
     }
 
     /// <summary>Reverses <see cref="Process"/>, but does not move letters back to their original positions.</summary>
-    /// <remarks>A few glyphs stand for several texts. These glyphs are converted to the first text in the table.</remarks>
+    /// <remarks>
+    /// A few glyphs stand for several texts. These glyphs are converted to the first text in the table.
+    /// </remarks>
     public string Revert(string value)
     {
         value = Replace(ReplaceFormatSpecifiers(value), s_glyphs, s_texts);
@@ -75,7 +81,10 @@ public sealed class HindiProcessor : ITextProcessor
 
     // ---- Conversion steps ----
 
-    /// <summary>Replaces the braces of placeholders such as "{0}", so that <see cref="Process"/> does not convert them to Hindi glyphs.</summary>
+    /// <summary>
+    /// Replaces the braces of placeholders such as "{0}", so that <see cref="Process"/> does not convert them to Hindi
+    /// glyphs.
+    /// </summary>
     public static string ReplaceFormatSpecifiers(string value)
     {
         ArgumentNullException.ThrowIfNull(value);
@@ -114,7 +123,8 @@ public sealed class HindiProcessor : ITextProcessor
         return text.ToString();
     }
 
-    /// <summary>Moves the Hindi vowel sign for a short i. In a text, it is stored after its consonants, but the font needs it before them.</summary>
+    /// <summary>Moves the Hindi vowel sign for a short i.</summary>
+    /// <remarks>In a text, it is stored after its consonants, but the font needs it before them.</remarks>
     public static string ReplaceChhotiEeKiMatra(string value, string replacement)
     {
         ArgumentNullException.ThrowIfNull(value);
@@ -133,7 +143,10 @@ public sealed class HindiProcessor : ITextProcessor
         int FindLetter(int end) => end > 0 && text[end] == Nukta ? end - 1 : end;              // the dot below a letter is a character of its own
     }
 
-    /// <summary>Moves each Hindi letter r that has no vowel of its own behind the next syllable, because the old font needs it there.</summary>
+    /// <summary>
+    /// Moves each Hindi letter r that has no vowel of its own behind the next syllable, because the old font needs it
+    /// there.
+    /// </summary>
     public static string ReplaceHalfR(string value, string replacement)
     {
         ArgumentNullException.ThrowIfNull(value);

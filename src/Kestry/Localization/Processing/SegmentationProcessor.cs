@@ -1,7 +1,8 @@
 namespace Kestry.Localization;
 
 /// <summary>
-/// Allows line breaks between words in Chinese, Japanese, Korean and Thai. The texts mark these positions with "␠", because they have no spaces there.
+/// Allows line breaks between words in Chinese, Japanese, Korean and Thai. The texts mark these positions with "␠",
+/// because they have no spaces there.
 /// </summary>
 public sealed class SegmentationProcessor : ITextProcessor
 {

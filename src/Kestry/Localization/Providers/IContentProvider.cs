@@ -7,7 +7,10 @@ public interface IContentProvider
     Dictionary<string, string> GetStrings(Locale locale, string? fileName = null);
 }
 
-/// <summary>Merges the files of a folder. If several files have the same key, the last one is used. Files from open asset bundles are read last.</summary>
+/// <summary>
+/// Merges the files of a folder. If several files have the same key, the last one is used. Files from open asset
+/// bundles are read last.
+/// </summary>
 public abstract class FileContentProvider : IContentProvider
 {
     protected abstract string PathOf(Locale locale, string? fileName);

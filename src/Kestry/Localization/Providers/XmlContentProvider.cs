@@ -7,7 +7,8 @@ namespace Kestry.Localization;
 public sealed class XmlContentProvider : FileContentProvider
 {
     /// <summary>
-    /// Returns the name of the folder for a language. Some folder names are older than the language tags, and differ from them: "es-419" is in "ES_LA".
+    /// Returns the name of the folder for a language. Some folder names are older than the language tags, and differ
+    /// from them: "es-419" is in "ES_LA".
     /// </summary>
     public static string GetKestryLocaleID(Locale locale)
     {

@@ -1,9 +1,11 @@
 namespace Kestry.Animations;
 
-/// <summary>Options for playing an animation with a <see cref="KestryAnimator"/>. The summary of each option ends with the type of its value.</summary>
+/// <summary>Options for playing an animation with a <see cref="KestryAnimator"/>.</summary>
+/// <remarks>The summary of each option ends with the type of its value.</remarks>
 public enum AnimationParameters
 {
-    /// <summary>Blends into the animation immediately, regardless of the transitions in the controller. Type: bool.</summary>
+    /// <summary>Blends into the animation immediately, regardless of the transitions in the controller.</summary>
+    /// <remarks>Type: bool.</remarks>
     Crossfade,
     /// <summary>Duration of <see cref="Crossfade"/> in seconds. Type: float.</summary>
     CrossfadeDuration,
@@ -15,8 +17,10 @@ public enum AnimationParameters
     WrapMode,
     /// <summary>Clears the queue of waiting animations. Type: bool, true by default.</summary>
     ClearQueue,
-    /// <summary>Called with the name of the animation when it has ended, or is replaced by another one. Type: Action&lt;string&gt;.</summary>
+    /// <summary>Called with the name of the animation when it has ended, or is replaced by another one.</summary>
+    /// <remarks>Type: Action&lt;string&gt;.</remarks>
     ClipEndedCallback,
-    /// <summary>Output only: the animator sets this to the name of the animation that has been replaced. Type: string.</summary>
+    /// <summary>Output only: the animator sets this to the name of the animation that has been replaced.</summary>
+    /// <remarks>Type: string.</remarks>
     LastAnimationName
 }

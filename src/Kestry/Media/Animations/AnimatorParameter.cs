@@ -1,6 +1,7 @@
 namespace Kestry.Animations;
 
-/// <summary>The name of an animator parameter, and the hash that is computed from it. Only the name is stored.</summary>
+/// <summary>The name of an animator parameter, and the hash that is computed from it.</summary>
+/// <remarks>Only the name is stored.</remarks>
 public sealed class AnimatorParameter
 {
     [Authored]

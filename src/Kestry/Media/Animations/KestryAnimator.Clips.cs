@@ -1,6 +1,7 @@
 namespace Kestry.Animations;
 
-// Manages the clips that can be played: those of the controller, and others that are added at runtime. Each added clip replaces a placeholder clip.
+// Manages the clips that can be played: those of the controller, and others that are added at runtime. Each added clip
+// replaces a placeholder clip.
 public partial class KestryAnimator
 {
     public const string RuntimeClipNamePrefix = "Custom";
@@ -62,7 +63,8 @@ public partial class KestryAnimator
         return false;
     }
 
-    // A plain loop, because a search with a lambda would allocate a delegate on each call, and this method is called very often.
+    // A plain loop, because a search with a lambda would allocate a delegate on each call, and this method is called
+    // very often.
     private static Clip? FindByName(string name, Clip[] clips)
     {
         foreach (var clip in clips)
@@ -72,7 +74,8 @@ public partial class KestryAnimator
 
     private void ResetTriggers()
     {
-        // Clips that were added at runtime have no trigger. So use hashes: the animator ignores unknown ones, but logs an error for an unknown name.
+        // Clips that were added at runtime have no trigger. So use hashes: the animator ignores unknown ones, but logs
+        // an error for an unknown name.
         foreach (var clip in _animator!.Controller?.Clips ?? []) _animator.ResetTrigger(Animator.Hash(clip.Name));
     }
 

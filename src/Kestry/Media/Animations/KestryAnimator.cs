@@ -2,8 +2,13 @@ using Kestry.Patterns.Observer;
 
 namespace Kestry.Animations;
 
-/// <summary>Plays the animations of an object by name, immediately or from a queue. Plays idle animations when there are no others.</summary>
-/// <remarks>This object or a child needs an animator. Its controller must have <see cref="Controller.PlaysByName"/> set.</remarks>
+/// <summary>
+/// Plays the animations of an object by name, immediately or from a queue. Plays idle animations when there are no
+/// others.
+/// </summary>
+/// <remarks>
+/// This object or a child needs an animator. Its controller must have <see cref="Controller.PlaysByName"/> set.
+/// </remarks>
 public partial class KestryAnimator : Subject
 {
     public const string RootName = "Root";
@@ -42,11 +47,12 @@ public partial class KestryAnimator : Subject
     public List<Clip?> DefaultAnimations { get => _defaultAnimations; set => SetIdleAnimations(value); }
     /// <summary>Played before the idle animations, each time the object is activated.</summary>
     public Clip? OnEnabledAnimation { get => _onEnableAnimation; set => _onEnableAnimation = value; }
-    /// <summary>Applies to the current animation only. The next one starts with the wrap mode that is set in the content.</summary>
+    /// <summary>Applies to the current animation only.</summary>
+    /// <remarks>The next one starts with the wrap mode that is set in the content.</remarks>
     public WrapMode CurrentWrapMode { get; set; }
     /// <summary>
-    /// The name that the current animation has in the animator's controller. If its clip was added at runtime, this is the name of the placeholder that the
-    /// clip replaces.
+    /// The name that the current animation has in the animator's controller. If its clip was added at runtime, this is
+    /// the name of the placeholder that the clip replaces.
     /// </summary>
     public string CurrentAnimation => _lastAnimationName;
 
@@ -104,7 +110,10 @@ public partial class KestryAnimator : Subject
 
     // ---- Play ----
 
-    /// <summary>Replaces the current animation, or waits for its end if <see cref="AnimationParameters.Queue"/> is set. Unknown names are ignored.</summary>
+    /// <summary>
+    /// Replaces the current animation, or waits for its end if <see cref="AnimationParameters.Queue"/> is set. Unknown
+    /// names are ignored.
+    /// </summary>
     public void Play(string animationName, Dictionary<AnimationParameters, object?>? parameters = null)
     {
         Initialize();
@@ -122,15 +131,22 @@ public partial class KestryAnimator : Subject
         Begin(animationName, parameters, replaced);
     }
 
-    /// <summary>Calls the callback of the current animation, which is about to be replaced, and returns the name of that animation.</summary>
-    /// <remarks>The callback of an animation stays registered after this call. It is called again when the same animation ends the next time.</remarks>
+    /// <summary>
+    /// Calls the callback of the current animation, which is about to be replaced, and returns the name of that
+    /// animation.
+    /// </summary>
+    /// <remarks>
+    /// The callback of an animation stays registered after this call. It is called again when the same animation ends
+    /// the next time.
+    /// </remarks>
     private string Interrupt()
     {
         var replaced = TakeLastName();
         if (!_isPlaying || _clipEndedCallbacks.GetValueOrDefault(replaced) is not { } callback) return replaced;
         Guard.Run(callback, replaced, this);
         if (_lastAnimationName.Length == 0) return replaced;
-        // The callback has started another animation, which is replaced immediately. Report the end of the interrupted animation here.
+        // The callback has started another animation, which is replaced immediately. Report the end of the interrupted
+        // animation here.
         Notify(OnAnimationEnded, replaced);
         return TakeLastName();                               // the caller reports the end of the animation that the callback has started
 
@@ -142,7 +158,10 @@ public partial class KestryAnimator : Subject
         }
     }
 
-    /// <param name="replaced">The previous animation, whose end is reported to observers. Empty if there is none, or if the same animation is repeated.</param>
+    /// <param name="replaced">
+    /// The previous animation, whose end is reported to observers. Empty if there is none, or if the same animation is
+    /// repeated.
+    /// </param>
     private void Begin(string name, Dictionary<AnimationParameters, object?>? parameters, string replaced)
     {
         if (_animator == null) return;
@@ -221,7 +240,8 @@ public partial class KestryAnimator : Subject
 
     public void OnAnimationClipStart()
     {
-        // WrapMode.PingPong plays a clip forwards and backwards in turn. If it has just been played backwards, play it forwards now.
+        // WrapMode.PingPong plays a clip forwards and backwards in turn. If it has just been played backwards, play it
+        // forwards now.
         if (CurrentWrapMode == WrapMode.PingPong && Speed < 0) _animator!.Play(_lastAnimationName);
         SetPlaybackSpeed(Option(_lastParameters, AnimationParameters.Speed, _speed));
     }
@@ -251,7 +271,10 @@ public partial class KestryAnimator : Subject
     }
 
     /// <summary>Returns whether the current animation has reached its end.</summary>
-    /// <remarks>The end event of a clip is not enough to know this: during a transition, it can also come from the previous clip.</remarks>
+    /// <remarks>
+    /// The end event of a clip is not enough to know this: during a transition, it can also come from the previous
+    /// clip.
+    /// </remarks>
     private bool IsAtEnd(string name, out bool loops)
     {
         loops = false;

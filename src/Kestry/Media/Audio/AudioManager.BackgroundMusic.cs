@@ -2,7 +2,8 @@ using System.Globalization;
 
 namespace Kestry.Audio;
 
-// Music that is selected by name, introductions that precede a loop, interludes, and ducking (lowering the music during other sounds).
+// Music that is selected by name, introductions that precede a loop, interludes, and ducking (lowering the music during
+// other sounds).
 public sealed partial class AudioManager
 {
     private DuckMusicParams _duckingParams;
@@ -17,7 +18,8 @@ public sealed partial class AudioManager
     public void PlayBackgroundMusic(string musicName, float aVolume, float volumeFactor) =>
         PlayMusic(musicName, true, volumeFactor is > 0 and <= 1 ? aVolume * volumeFactor : aVolume);
 
-    /// <summary>Replaces the current music with this piece, unless it is already playing. Does nothing if there is no current music.</summary>
+    /// <summary>Replaces the current music with this piece, unless it is already playing.</summary>
+    /// <remarks>Does nothing if there is no current music.</remarks>
     public void ResetBackgroundMusic(string musicName)
     {
         if (IsOther(MusicAudioSource1!) || IsOther(MusicAudioSource2!)) PlayMusic(musicName, true, _backgroundMusicVolume);
@@ -31,7 +33,8 @@ public sealed partial class AudioManager
     public void PlayTwoBackgroundMusic(string musicPlayOnce, string musicPlayLoop, string volumeMusicOnceStr, string volumeMusicLoopStr) =>
         PlayIntroduction(musicPlayOnce, musicPlayLoop, ParseFloat(volumeMusicOnceStr), ParseFloat(volumeMusicLoopStr));
 
-    /// <summary>The factors are multiplied by the default volume of background music. An empty text stands for 1.</summary>
+    /// <summary>The factors are multiplied by the default volume of background music.</summary>
+    /// <remarks>An empty text stands for 1.</remarks>
     public void PlayTwoBackgroundMusicPercentAdjust(string aMusicPlayOnce, string aMusicPlayLoop, string volumeFactorOnce, string volumeFactorLoop)
     {
         PlayIntroduction(aMusicPlayOnce, aMusicPlayLoop, Adjusted(volumeFactorOnce), Adjusted(volumeFactorLoop));
@@ -57,7 +60,8 @@ public sealed partial class AudioManager
     /// <param name="Clip">Null stops the music.</param>
     private readonly record struct Piece(AudioClip? Clip, float Volume, bool CrossFades);
 
-    /// <summary>Plays the introduction once, directly followed by the loop. The loop is skipped if other music has been chosen by then.</summary>
+    /// <summary>Plays the introduction once, directly followed by the loop.</summary>
+    /// <remarks>The loop is skipped if other music has been chosen by then.</remarks>
     /// <param name="loop">If null, the music stops after the introduction.</param>
     public void PlayIntroduction(AudioClip introduction, AudioClip? loop, float volume) => PlayOnce(introduction, volume, true, new(loop, volume, false));
 
@@ -109,7 +113,9 @@ public sealed partial class AudioManager
         PlaySFX(clip, 0, _sfxVolume);
     }
 
-    /// <param name="duckingInterval">The whole duration in seconds, including the time for lowering and raising the volume.</param>
+    /// <param name="duckingInterval">
+    /// The whole duration in seconds, including the time for lowering and raising the volume.
+    /// </param>
     public void DuckMusic(float duckedVolume, float duckingInterval, float volumeChangePerSecond)
     {
         float volume = UnduckedVolume, transition = (volume - duckedVolume) / volumeChangePerSecond;

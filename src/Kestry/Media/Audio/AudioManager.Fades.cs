@@ -14,7 +14,8 @@ public sealed partial class AudioManager
         RemoveLoopingSFXCoroutine(fadeParams.Tag);
     }
 
-    /// <summary>Fades the source out. Then stops it if <see cref="AudioFadeParams.StopOnEnd"/> is true, and otherwise pauses it.</summary>
+    /// <summary>Fades the source out.</summary>
+    /// <remarks>Then stops it if <see cref="AudioFadeParams.StopOnEnd"/> is true, and otherwise pauses it.</remarks>
     public IEnumerator SFXFadeOut(AudioFadeParams fadeParams)
     {
         var source = fadeParams.Source;
@@ -31,7 +32,8 @@ public sealed partial class AudioManager
         if (fadeParams.StopOnEnd) RemoveLoopingSFX(fadeParams.Tag);
     }
 
-    /// <summary>Advances a fade by one frame, unless the source's group is paused. Returns false when the fade is complete.</summary>
+    /// <summary>Advances a fade by one frame, unless the source's group is paused.</summary>
+    /// <remarks>Returns false when the fade is complete.</remarks>
     private bool Fade(in AudioFadeParams fadeParams, ref float time)
     {
         var source = fadeParams.Source;

@@ -25,15 +25,18 @@ public sealed partial class AudioManager
         PlayLoopingSFX(sfxTag, FindSFX(beginPath), FindSFX(loopPath), FindSFX(endPath), volume, fadeIn);
 
     /// <param name="sfxTag">
-    /// If there already is an effect with this tag, it is restarted with its own clips, and the given clips are ignored. But if that effect is already ending
-    /// and has another loop clip, a new effect replaces it.
+    /// If there already is an effect with this tag, it is restarted with its own clips, and the given clips are
+    /// ignored. But if that effect is already ending and has another loop clip, a new effect replaces it.
     /// </param>
-    /// <param name="fadeIn">If true, the loop fades in, and the clips for the beginning and the end are skipped.</param>
+    /// <param name="fadeIn">
+    /// If true, the loop fades in, and the clips for the beginning and the end are skipped.
+    /// </param>
     public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume, bool fadeIn)
     {
         if (loopClip is null) return;
         var existing = LoopingSFXs.GetValueOrDefault(sfxTag);
-        // If the existing effect is already ending and had another loop clip, a new effect replaces it. Otherwise, the existing effect starts again.
+        // If the existing effect is already ending and had another loop clip, a new effect replaces it. Otherwise, the
+        // existing effect starts again.
         if (existing is { IsEnding: true } && existing.LoopAudioSource?.Clip != loopClip) RemoveLoopingSFX(sfxTag);
         else if (existing is not null)
         {
@@ -119,7 +122,8 @@ public sealed partial class AudioManager
 
     // ---- Coroutines: at most one per tag, which fades the effect or waits for its end ----
 
-    /// <summary>Starts a coroutine that is paused together with the game. If another coroutine has the same tag, it is stopped first.</summary>
+    /// <summary>Starts a coroutine that is paused together with the game.</summary>
+    /// <remarks>If another coroutine has the same tag, it is stopped first.</remarks>
     public void StartLoopingSFXCoroutine(string sfxTag, IEnumerator task)
     {
         StopLoopingSFXCoroutine(sfxTag);

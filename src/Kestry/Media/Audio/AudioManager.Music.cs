@@ -1,7 +1,7 @@
 namespace Kestry.Audio;
 
-// Background music, which cross-fades between two sources, and music for the user interface, which has its own source. Both kinds of music have low-pass
-// filters.
+// Background music, which cross-fades between two sources, and music for the user interface, which has its own source.
+// Both kinds of music have low-pass filters.
 public sealed partial class AudioManager
 {
     private MusicChannel _first = null!, _second = null!, _uiMusic = null!;
@@ -21,7 +21,9 @@ public sealed partial class AudioManager
 
     private MusicChannel[] MusicChannels => [_first, _second, _uiMusic];
     private MusicChannel Playing => _second is { IsEnding: false, Source.IsPlayingOrPaused: true } ? _second : _first;
-    /// <summary>The channel for the next piece: one that is silent or, if both are playing, the one that is already fading out.</summary>
+    /// <summary>
+    /// The channel for the next piece: one that is silent or, if both are playing, the one that is already fading out.
+    /// </summary>
     private MusicChannel Spare => _first.Source.IsPlayingOrPaused && !(_first.IsEnding && _second.Source.IsPlayingOrPaused) ? _second : _first;
 
     private void AddMusicSources()
@@ -51,8 +53,11 @@ public sealed partial class AudioManager
     public void PlayMusic(string path, bool crossFade) => PlayMusic(path, crossFade, _musicVolume);
     public void PlayMusic(string path, bool crossFade, float volume) => PlayMusic(FindMusic(path), crossFade, volume, false);
 
-    /// <summary>If the clip is already playing, it continues undisturbed. If it is fading out, it starts again.</summary>
-    /// <param name="playOneShot">Plays the clip only once, even if <see cref="SetMusicAsLooping"/> has turned looping on.</param>
+    /// <summary>If the clip is already playing, it continues undisturbed.</summary>
+    /// <remarks>If it is fading out, it starts again.</remarks>
+    /// <param name="playOneShot">
+    /// Plays the clip only once, even if <see cref="SetMusicAsLooping"/> has turned looping on.
+    /// </param>
     /// <param name="timeSamples">The start position in samples.</param>
     public void PlayMusic(AudioClip? audioClip, bool crossFade, float volume, bool playOneShot, int timeSamples = 0)
     {
@@ -80,7 +85,10 @@ public sealed partial class AudioManager
         if (FindMusic(path) is { } clip) PlayMusic(clip, false, 1, false, (int)(clip.Frequency * time));
     }
 
-    /// <summary>Starts the clip at the playback position of the current music, for example to switch to another arrangement of the same piece.</summary>
+    /// <summary>
+    /// Starts the clip at the playback position of the current music, for example to switch to another arrangement of
+    /// the same piece.
+    /// </summary>
     public void PlayMusicInSync(AudioClip? audioClip, bool crossFade)
     {
         float time = Playing.Source is { IsPlayingOrPaused: true } before ? before.Time : 0;
@@ -97,7 +105,8 @@ public sealed partial class AudioManager
 
     public void PauseMusic() => AudioPause.Request(this, Sounds.Music);
 
-    /// <summary>Resumes the music after <see cref="PauseMusic"/>. If another piece was requested during the pause, that piece is played.</summary>
+    /// <summary>Resumes the music after <see cref="PauseMusic"/>.</summary>
+    /// <remarks>If another piece was requested during the pause, that piece is played.</remarks>
     public void PlayMusic() => AudioPause.Release(this, Sounds.Music);
 
     public void StopMusic() => StopMusic(true);

@@ -10,7 +10,9 @@ public sealed partial class AudioManager
     private TaskHandle? _delayedSFX;
 
     public List<AudioSource> SFXAudioSourceList => _sfxAudioSourceList;
-    /// <summary>Index of the source in <see cref="SFXAudioSourceList"/> that was used last; -1 before the first effect.</summary>
+    /// <summary>
+    /// Index of the source in <see cref="SFXAudioSourceList"/> that was used last; -1 before the first effect.
+    /// </summary>
     public int CurrentSFXAudioSource { get; set; } = -1;
     public int MaxSFXAudioSorce => _maxSFXAudioSource;
     /// <summary>While this is true, calls that play an effect are ignored.</summary>
@@ -124,7 +126,9 @@ public sealed partial class AudioManager
         return found;
     }
 
-    /// <summary>Loads a resource in the player's language, or else in the first fallback language that has it. Null if none has.</summary>
+    /// <summary>
+    /// Loads a resource in the player's language, or else in the first fallback language that has it. Null if none has.
+    /// </summary>
     /// <param name="pathFormat">A path with "{0}" in place of the language ID.</param>
     public static T? LoadLocalizedResource<T>(string pathFormat) where T : class
     {

@@ -59,8 +59,9 @@ public sealed partial class AudioManager
 
     /// <summary>Plays a voice clip, and calls <see cref="VOSFXComplete"/> when it has ended.</summary>
     /// <remarks>
-    /// If there is no clip, or voices are disabled, VOSFXComplete is called in the next frame, because the caller may be waiting for it. While voices are
-    /// paused, the call is delayed. If another clip is already playing, a missing clip is ignored.
+    /// If there is no clip, or voices are disabled, VOSFXComplete is called in the next frame, because the caller may
+    /// be waiting for it. While voices are paused, the call is delayed. If another clip is already playing, a missing
+    /// clip is ignored.
     /// </remarks>
     private void PlayVoice(AudioClip? clip, float volume, AddressableAudioClip? addressable)
     {

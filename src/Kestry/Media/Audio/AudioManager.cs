@@ -2,7 +2,9 @@ using Kestry.Pausing;
 
 namespace Kestry.Audio;
 
-/// <summary>Plays all sounds that have no position in the world: music, effects, voices and the sound of videos.</summary>
+/// <summary>
+/// Plays all sounds that have no position in the world: music, effects, voices and the sound of videos.
+/// </summary>
 /// <remarks>The only instance is created on first use and kept across scenes.</remarks>
 [UnscaledTime]
 public sealed partial class AudioManager : Component
@@ -16,7 +18,10 @@ public sealed partial class AudioManager : Component
     private static bool s_isDestroyed;                       // prevents Instance from creating a new manager when other objects use it during their cleanup
 
     [Authored] private float _defaultFadeTime = 1, _fadeTime = 1;
-    /// <summary>Default volumes. <c>_backgroundMusicVolume</c> is for methods like PlayBackgroundMusic, and <c>_musicVolume</c> for PlayMusic.</summary>
+    /// <summary>
+    /// Default volumes. <c>_backgroundMusicVolume</c> is for methods like PlayBackgroundMusic, and <c>_musicVolume</c>
+    /// for PlayMusic.
+    /// </summary>
     [Authored] private float _musicVolume = 1, _uiMusicVolume = 1, _backgroundMusicVolume = 1, _sfxVolume = 1, _vosfxVolume = 1;
     [Authored] private int _maxSFXAudioSource = 10;
 
@@ -29,7 +34,8 @@ public sealed partial class AudioManager : Component
         s_isDestroyed = false;
     };
 
-    /// <summary>Null after the manager has been destroyed. Check <see cref="IsInstanceNull"/> first in code that may run while the app is closing.</summary>
+    /// <summary>Null after the manager has been destroyed.</summary>
+    /// <remarks>Check <see cref="IsInstanceNull"/> first in code that may run while the app is closing.</remarks>
     public static AudioManager Instance
     {
         get
@@ -45,14 +51,18 @@ public sealed partial class AudioManager : Component
 
     public static bool IsInstanceNull => s_instance is null;
 
-    /// <summary>Raised with true when music has been muted, and with false when it is audible again. Subscribing twice has no effect.</summary>
+    /// <summary>Raised with true when music has been muted, and with false when it is audible again.</summary>
+    /// <remarks>Subscribing twice has no effect.</remarks>
     public event Action<bool> OnMusicStatusChanged
     {
         add => _onMusicStatusChanged = _onMusicStatusChanged - value + value;
         remove => _onMusicStatusChanged -= value;
     }
 
-    /// <summary>Raised with true when sound effects have been muted, and with false when they are audible again. Subscribing twice has no effect.</summary>
+    /// <summary>
+    /// Raised with true when sound effects have been muted, and with false when they are audible again. Subscribing
+    /// twice has no effect.
+    /// </summary>
     public event Action<bool> OnSFXStatusChanged
     {
         add => _onSFXStatusChanged = _onSFXStatusChanged - value + value;
@@ -96,7 +106,8 @@ public sealed partial class AudioManager : Component
 
     public void ResetFadeTime() => _fadeTime = _defaultFadeTime;
 
-    /// <summary>Mutes all music without changing its volume. Does not raise <see cref="OnMusicStatusChanged"/>, unlike <see cref="MuteMusic"/>.</summary>
+    /// <summary>Mutes all music without changing its volume.</summary>
+    /// <remarks>Does not raise <see cref="OnMusicStatusChanged"/>, unlike <see cref="MuteMusic"/>.</remarks>
     public bool IsMusicMuted
     {
         get;
@@ -107,7 +118,8 @@ public sealed partial class AudioManager : Component
         }
     }
 
-    /// <summary>Mutes sound effects and voices. <see cref="MuteSFX"/> also raises <see cref="OnSFXStatusChanged"/>.</summary>
+    /// <summary>Mutes sound effects and voices.</summary>
+    /// <remarks><see cref="MuteSFX"/> also raises <see cref="OnSFXStatusChanged"/>.</remarks>
     public bool IsSFXMuted
     {
         get;
@@ -123,7 +135,9 @@ public sealed partial class AudioManager : Component
     /// <summary>Sets only the flag. <see cref="EnableVO"/> also stops the voice clip that is playing.</summary>
     public bool IsVOEnabled { get; set; } = true;
 
-    /// <summary>Silences all sounds while the app has no focus, including those that this manager does not play itself.</summary>
+    /// <summary>
+    /// Silences all sounds while the app has no focus, including those that this manager does not play itself.
+    /// </summary>
     public bool ShouldHandleFocusChange
     {
         get;
@@ -135,7 +149,9 @@ public sealed partial class AudioManager : Component
         }
     }
 
-    /// <summary>The default source of <see cref="Voiceovers.VoiceoverManager"/>, which plays one voiceover at a time.</summary>
+    /// <summary>
+    /// The default source of <see cref="Voiceovers.VoiceoverManager"/>, which plays one voiceover at a time.
+    /// </summary>
     public AudioSource? NarratorAudioSource { get => _narratorAudioSource; set => _narratorAudioSource = value; }
     public AudioSource? VideoAudioSource => _videoAudioSource;
 
@@ -199,7 +215,8 @@ public sealed partial class AudioManager : Component
 
     // ---- Mute ----
 
-    /// <summary>Unmuting restores the volume that was requested when the current piece was started. Later changes of the volume are lost.</summary>
+    /// <summary>Unmuting restores the volume that was requested when the current piece was started.</summary>
+    /// <remarks>Later changes of the volume are lost.</remarks>
     public void MuteMusic(bool mute = true)
     {
         if (mute == IsMusicMuted) return;
@@ -242,7 +259,8 @@ public sealed partial class AudioManager : Component
     public void ResumeAll() => AudioPause.Release(this);
     public void PauseAllSFX(bool aIsPaused) => Pause(Sounds.Effects | Sounds.Buttons | Sounds.Voices, aIsPaused);
 
-    /// <summary>Pauses or resumes sounds on behalf of this manager. If other objects have also paused them, they stay paused.</summary>
+    /// <summary>Pauses or resumes sounds on behalf of this manager.</summary>
+    /// <remarks>If other objects have also paused them, they stay paused.</remarks>
     private void Pause(Sounds sounds, bool isPaused)
     {
         if (isPaused) AudioPause.Request(this, sounds);

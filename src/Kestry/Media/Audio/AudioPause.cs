@@ -18,8 +18,12 @@ public enum Sounds
     All = 255
 }
 
-/// <summary>Pauses groups of sounds on behalf of several owners. A group resumes when no owner pauses it any more.</summary>
-/// <remarks>Pausing and muting are independent: a sound that the player has muted stays muted when it resumes.</remarks>
+/// <summary>
+/// Pauses groups of sounds on behalf of several owners. A group resumes when no owner pauses it any more.
+/// </summary>
+/// <remarks>
+/// Pausing and muting are independent: a sound that the player has muted stays muted when it resumes.
+/// </remarks>
 public static class AudioPause
 {
     private static readonly Dictionary<object, Sounds> s_requests = new(ReferenceEqualityComparer.Instance);
@@ -34,7 +38,8 @@ public static class AudioPause
 
     public static event Action? Changed;
 
-    /// <summary>Pauses these sounds in addition to those that the owner has already paused. Pausing the same sounds twice has no effect.</summary>
+    /// <summary>Pauses these sounds in addition to those that the owner has already paused.</summary>
+    /// <remarks>Pausing the same sounds twice has no effect.</remarks>
     public static void Request(object owner, Sounds sounds) => SetRequest(owner, s_requests.GetValueOrDefault(owner) | sounds);
 
     public static void Release(object owner, Sounds sounds = Sounds.All) => SetRequest(owner, s_requests.GetValueOrDefault(owner) & ~sounds);
@@ -46,7 +51,8 @@ public static class AudioPause
         return false;
     }
 
-    /// <summary>The audio group for one kind of sound. Pausing this kind of sound pauses all sources in the group.</summary>
+    /// <summary>The audio group for one kind of sound.</summary>
+    /// <remarks>Pausing this kind of sound pauses all sources in the group.</remarks>
     public static AudioGroup GroupOf(Sounds kind)
     {
         if (s_groups.TryGetValue(kind, out var existing)) return existing;

@@ -2,7 +2,10 @@ namespace Kestry.Audio.Interop;
 
 public delegate void OnAudioRouteChangedDelegate(string audioRoute);
 
-/// <summary>Tracks the current audio output, such as speaker or headphones. Mobile devices report changes to this object; desktop computers don't.</summary>
+/// <summary>
+/// Tracks the current audio output, such as speaker or headphones. Mobile devices report changes to this object;
+/// desktop computers don't.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AudioRouteListener : Component
 {

@@ -1,6 +1,7 @@
 namespace Kestry.Audio;
 
-/// <summary>Music and ambience of a location. The ambience is only played if its intro, loop and end are all set.</summary>
+/// <summary>Music and ambience of a location.</summary>
+/// <remarks>The ambience is only played if its intro, loop and end are all set.</remarks>
 public sealed class LocationAudioData : SettingsAsset
 {
     [Authored] private AudioClip? _gameMusicIntro = null, _gameMusicLoop = null;

@@ -29,7 +29,8 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
         if (LoopAudioSource != null) LoopAudioSource.PlayScheduled(now + remaining);
     }
 
-    /// <summary>Pauses all clips of the effect. If the loop is scheduled to start after the first clip, the pause also delays its start.</summary>
+    /// <summary>Pauses all clips of the effect.</summary>
+    /// <remarks>If the loop is scheduled to start after the first clip, the pause also delays its start.</remarks>
     public void Pause() => ForEach(static source => source.Pause());
 
     public void Resume() => ForEach(static source => source.UnPause());
@@ -37,7 +38,8 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     /// <summary>Stops the loop and plays the end clip.</summary>
     public void Stop()
     {
-        // Skip the end clip if the player has not heard the effect at all, because looping effects were already paused when it started.
+        // Skip the end clip if the player has not heard the effect at all, because looping effects were already paused
+        // when it started.
         bool isUnheard = AudioPause.IsPaused(Sounds.Loops) && BeginAudioSource is not { TimeSamples: > 0 } && LoopAudioSource is not { TimeSamples: > 0 };
         if (BeginAudioSource != null) BeginAudioSource.Stop();
         if (LoopAudioSource != null) LoopAudioSource.Stop();

@@ -1,6 +1,8 @@
 namespace Kestry.Audio;
 
-/// <summary>An audio source for music. A new fade starts at the current volume and replaces the previous fade.</summary>
+/// <summary>
+/// An audio source for music. A new fade starts at the current volume and replaces the previous fade.
+/// </summary>
 /// <remarks>A fade-out can't be interrupted by another fade: music that is ending never gets louder again.</remarks>
 internal sealed class MusicChannel(AudioManager manager, AudioSource source, LowPass filter)
 {
@@ -15,8 +17,8 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
     public bool IsEnding => _isFadingOut && IsFading;
 
     /// <summary>
-    /// The volume that was set last. During a fade, the source may not have reached it yet. If it is set during a fade-out, the music still fades out. Only UI
-    /// music that starts afterwards without a fade uses the new value.
+    /// The volume that was set last. During a fade, the source may not have reached it yet. If it is set during a
+    /// fade-out, the music still fades out. Only UI music that starts afterwards without a fade uses the new value.
     /// </summary>
     public float Volume
     {

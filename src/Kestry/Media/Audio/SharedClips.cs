@@ -3,8 +3,8 @@ using Kestry.Assets;
 namespace Kestry.Audio;
 
 /// <summary>
-/// Clips from the content system that can be used several times at once. A clip is unloaded when <see cref="Release"/> has been called as often as
-/// <see cref="Acquire"/>.
+/// Clips from the content system that can be used several times at once. A clip is unloaded when <see cref="Release"/>
+/// has been called as often as <see cref="Acquire"/>.
 /// </summary>
 internal static class SharedClips
 {

@@ -4,8 +4,14 @@ namespace Kestry.Animations.Interpolation;
 
 public delegate void InterpolationCompleteDelegate(SceneObject animatedObj);
 
-/// <summary>Moves an object or a camera to a new position, rotation and size. The fields can be changed until <see cref="StartAnimation"/> is called.</summary>
-/// <remarks>Each animation creates a temporary child of the animated object for this component, and destroys the child at the end.</remarks>
+/// <summary>
+/// Moves an object or a camera to a new position, rotation and size. The fields can be changed until
+/// <see cref="StartAnimation"/> is called.
+/// </summary>
+/// <remarks>
+/// Each animation creates a temporary child of the animated object for this component, and destroys the child at the
+/// end.
+/// </remarks>
 public sealed class InterpolationAnimation : Component
 {
     private bool _isStarted, _isPaused;
@@ -66,7 +72,8 @@ public sealed class InterpolationAnimation : Component
     protected override void OnDestroyed() => ClearReferences();
 
     /// <summary>
-    /// Only the first call has an effect. If the object is inactive during the first call, the animation is not started, and later calls don't start it either.
+    /// Only the first call has an effect. If the object is inactive during the first call, the animation is not
+    /// started, and later calls don't start it either.
     /// </summary>
     public void StartAnimation()
     {
@@ -78,7 +85,8 @@ public sealed class InterpolationAnimation : Component
         _movement?.MoveNext();
     }
 
-    /// <summary>Not a coroutine: that would end when the object is deactivated. The animation continues as soon as the object is active again.</summary>
+    /// <summary>Not a coroutine: that would end when the object is deactivated.</summary>
+    /// <remarks>The animation continues as soon as the object is active again.</remarks>
     protected override void Update() => _movement?.MoveNext();
 
     /// <summary>Leaves the animated object where it is now.</summary>
@@ -105,7 +113,9 @@ public sealed class InterpolationAnimation : Component
 
     // ---- Movement: it starts one frame later, so that the target can still be changed ----
 
-    /// <param name="camera">If this is set, the size of the camera's view changes instead of the scale of the object.</param>
+    /// <param name="camera">
+    /// If this is set, the size of the camera's view changes instead of the scale of the object.
+    /// </param>
     private IEnumerator Move(Transform moved, Camera? camera)
     {
         yield return null;
@@ -159,7 +169,8 @@ public sealed class InterpolationAnimation : Component
     public static Vector3 GetUniversalAngles(Vector3 angles) => new(GetUniversalAngle(angles.X), GetUniversalAngle(angles.Y), GetUniversalAngle(angles.Z));
 
     /// <summary>
-    /// Adds full turns to an angle, so that it differs from the other one by at most 180 degrees. A rotation between the two then takes the shorter path.
+    /// Adds full turns to an angle, so that it differs from the other one by at most 180 degrees. A rotation between
+    /// the two then takes the shorter path.
     /// </summary>
     public static float GetUniversalAngle(float angle, float other)
     {

@@ -2,7 +2,10 @@ using Kestry.Sprites;
 
 namespace Kestry.Assets;
 
-/// <summary>Adapts objects from an asset bundle to this app: replaces their shaders with those of the app, and rebuilds their sprites.</summary>
+/// <summary>
+/// Adapts objects from an asset bundle to this app: replaces their shaders with those of the app, and rebuilds their
+/// sprites.
+/// </summary>
 public sealed class BundleAssetProcessor : IAssetProcessor
 {
     private const string FallbackShader = "KestrySprite/UnlitBlendColor";

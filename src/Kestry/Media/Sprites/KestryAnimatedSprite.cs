@@ -71,7 +71,10 @@ public class KestryAnimatedSprite : KestrySprite
     public void PlayFromFrame(int clipId, int frame, bool playInReverse = false) => Play(clipId, frame, playInReverse);
     public void PlayFromFrame(string name, int frame, bool playInReverse = false) => Play(_animationData?.GetClipIdByName(name) ?? -1, frame, playInReverse);
 
-    /// <summary>If there is no such clip, the events for its start and end are raised anyway, so that no code waits for them forever.</summary>
+    /// <summary>
+    /// If there is no such clip, the events for its start and end are raised anyway, so that no code waits for them
+    /// forever.
+    /// </summary>
     public void Play(int clipId, int frame, bool playInReverse)
     {
         ClipId = clipId;
@@ -150,7 +153,8 @@ public class KestryAnimatedSprite : KestrySprite
     private void CreateBehaviour()
     {
         if (IsUsingCustomBehaviour || !IsCurrentBehaviourDifferentThen(CurrentClip!.CurrentWrapMode.ToString())) return;
-        // If an event handler has called this method, the previous behaviour is in the middle of an update. Stop() also cancels the rest of this update.
+        // If an event handler has called this method, the previous behaviour is in the middle of an update. Stop() also
+        // cancels the rest of this update.
         Stop();
         _currentBehaviour = GetBehaviour(CurrentClip.CurrentWrapMode);
         _currentBehaviour.AnimatedSprite = this;

@@ -1,6 +1,9 @@
 namespace Kestry.Sprites;
 
-/// <summary>A sprite whose image, alpha and visibility can be changed by an animation clip, because they are available as numbers.</summary>
+/// <summary>
+/// A sprite whose image, alpha and visibility can be changed by an animation clip, because they are available as
+/// numbers.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class KestryAnimationCurveSprite : KestrySprite
 {

@@ -2,8 +2,13 @@ using Kestry.Assets;
 
 namespace Kestry.Sprites;
 
-/// <summary>Shows a sprite of an atlas in the scene. The sprite is selected by its name, in the resolution that fits the display.</summary>
-/// <remarks>If the object's renderer has a custom material, the sprite keeps this material and only replaces its texture.</remarks>
+/// <summary>
+/// Shows a sprite of an atlas in the scene. The sprite is selected by its name, in the resolution that fits the
+/// display.
+/// </summary>
+/// <remarks>
+/// If the object's renderer has a custom material, the sprite keeps this material and only replaces its texture.
+/// </remarks>
 public class KestrySprite : Component
 {
     public const float DefaultDpi = 132, DefaultScreenScale = 1;
@@ -186,7 +191,8 @@ public class KestrySprite : Component
         _resolution = null;
     }
 
-    /// <summary>Old content refers to a sprite by its index in the atlas. Replaces this index with the name of the sprite.</summary>
+    /// <summary>Old content refers to a sprite by its index in the atlas.</summary>
+    /// <remarks>Replaces this index with the name of the sprite.</remarks>
     public virtual void OnBeforeSerialize()
     {
         if (_spriteId < 0 || _atlasData == null || _atlasData.CreatedVersion.Length == 0 || _spriteId >= _atlasData.SpriteCount) return;
@@ -230,7 +236,8 @@ public class KestrySprite : Component
 
     // ---- Resolutions ----
 
-    /// <summary>Pixel density of the display as a factor, where 1 stands for 132 dpi. Determines which resolution of an atlas is used.</summary>
+    /// <summary>Pixel density of the display as a factor, where 1 stands for 132 dpi.</summary>
+    /// <remarks>Determines which resolution of an atlas is used.</remarks>
     public static float ScreenScale
     {
         get => s_customScreenScale > 0 ? s_customScreenScale
@@ -245,7 +252,8 @@ public class KestrySprite : Component
 
     public AtlasDataResolution? Resolution => _resolution ??= GetResolution(false);
 
-    /// <summary>The largest resolution that does not exceed that of the display. Resolutions without a material are skipped.</summary>
+    /// <summary>The largest resolution that does not exceed that of the display.</summary>
+    /// <remarks>Resolutions without a material are skipped.</remarks>
     public AtlasDataResolution? GetResolution(bool getDefaultResolution)
     {
         if (_atlasData == null || _atlasData.Resolutions is not { Count: > 0 } all) return null;
@@ -318,7 +326,8 @@ public class KestrySprite : Component
     protected virtual bool IsCurrentMaterialOriginal()
     {
         if (_atlasData == null || MeshRenderer.SharedMaterial is not { } currentMaterial || ReferenceEquals(currentMaterial, CurrentMaterial)) return true;
-        // A content file may have set the renderer's material to that of the default resolution. This is not a custom material, either.
+        // A content file may have set the renderer's material to that of the default resolution. This is not a custom
+        // material, either.
         return IsMaterialOf(CurrentSpriteData) || IsMaterialOf(GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite));
 
         bool IsMaterialOf(SpriteData? data) => data is not null && ReferenceEquals(currentMaterial, GetMaterial(data.Material));

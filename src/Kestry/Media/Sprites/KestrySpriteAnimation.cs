@@ -25,7 +25,9 @@ public sealed class KestrySpriteAnimationFrame
 
     public KestrySpriteAtlasData? SpriteAtlas { get => _spriteAtlas; set => _spriteAtlas = value; }
     public string SpriteName { get => _spriteName; set => _spriteName = value; }
-    /// <summary>Raises <see cref="KestryAnimatedSprite.AnimationEvent"/> when the frame is reached or skipped.</summary>
+    /// <summary>
+    /// Raises <see cref="KestryAnimatedSprite.AnimationEvent"/> when the frame is reached or skipped.
+    /// </summary>
     public bool TriggerEvent { get => _triggerEvent; set => _triggerEvent = value; }
     public string EventInfo { get => _eventInfo; set => _eventInfo = value; }
     public int EventInt { get => _eventInt; set => _eventInt = value; }

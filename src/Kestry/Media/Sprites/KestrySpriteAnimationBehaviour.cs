@@ -62,7 +62,8 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
 
     protected abstract int GetNextFrame(out bool animCompleted);
 
-    /// <summary>Shows a frame and raises its event. Also raises the events of the frames that were skipped since the previous frame.</summary>
+    /// <summary>Shows a frame and raises its event.</summary>
+    /// <remarks>Also raises the events of the frames that were skipped since the previous frame.</remarks>
     protected virtual void SetFrame(int nextFrame)
     {
         if (nextFrame == PreviousFrame || CurrentClip is not { } clip || clip.ClipFrames.Count == 0) return;
@@ -71,7 +72,8 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
         AnimatedSprite!.SwitchCollection(frame.SpriteAtlas);
         AnimatedSprite.SpriteId = frame.SpriteId;
         PreviousFrame = nextFrame;
-        // Count forwards, even if the clip is played in reverse. So a step back from frame 5 to frame 4 raises the events of all frames except frame 5.
+        // Count forwards, even if the clip is played in reverse. So a step back from frame 5 to frame 4 raises the
+        // events of all frames except frame 5.
         int steps = nextFrame - from + (nextFrame < from ? count : 0), playbackId = _playbackId;
         for (int i = 1; i <= steps && playbackId == _playbackId; i++)
             if ((from + i) % count is >= 0 and var index && clip.ClipFrames[index].TriggerEvent) AnimatedSprite.TriggerFrameEvent(index);

@@ -1,6 +1,9 @@
 namespace Kestry.Sprites;
 
-/// <summary>A sprite atlas. It contains the sprites in several resolutions, from the largest to the smallest. The smallest is the default.</summary>
+/// <summary>
+/// A sprite atlas. It contains the sprites in several resolutions, from the largest to the smallest. The smallest is
+/// the default.
+/// </summary>
 public class KestrySpriteAtlasData : Component, IFromBundle
 {
     public const int InvalidResolutionIndex = -1;

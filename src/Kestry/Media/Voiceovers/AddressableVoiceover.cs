@@ -3,7 +3,9 @@ using Kestry.Debugging;
 
 namespace Kestry.Voiceovers;
 
-/// <summary>A voiceover whose clip is loaded from the content system when it is played, and released afterwards.</summary>
+/// <summary>
+/// A voiceover whose clip is loaded from the content system when it is played, and released afterwards.
+/// </summary>
 public class AddressableVoiceover : VoiceoverResource
 {
     public const string AudioClipPathFormat = "Audio/VO/{0}";

@@ -7,8 +7,8 @@ using Kestry.Platforms;
 namespace Kestry.Voiceovers;
 
 /// <summary>
-/// A voiceover whose clip is in an asset bundle with all voiceovers of one language. All instances share the bundle, which is replaced when the language
-/// changes.
+/// A voiceover whose clip is in an asset bundle with all voiceovers of one language. All instances share the bundle,
+/// which is replaced when the language changes.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AssetBundleVoiceover : VoiceoverResource
@@ -37,7 +37,8 @@ public sealed class AssetBundleVoiceover : VoiceoverResource
         return _audioClip;
     }
 
-    /// <summary>Finds the bundle for the player's language, or for a fallback language. A downloaded bundle is preferred to the packaged one.</summary>
+    /// <summary>Finds the bundle for the player's language, or for a fallback language.</summary>
+    /// <remarks>A downloaded bundle is preferred to the packaged one.</remarks>
     private static string? FindFile()
     {
         if (FrameworkSettings.Instance?.Get<VoiceoversSettings>()?.AssetBundleSettings is not { } settings) return null;

@@ -8,8 +8,8 @@ public sealed class ManagedVoiceover
     private AudioClip? _audioClip;                           // the clip that this request has assigned to its source
 
     /// <summary>
-    /// A copy of the requested asset, so that the state of each request is separate. Only requests for the same <see cref="VoiceoverResourceCollection"/> share
-    /// a copy.
+    /// A copy of the requested asset, so that the state of each request is separate. Only requests for the same
+    /// <see cref="VoiceoverResourceCollection"/> share a copy.
     /// </summary>
     public VoiceoverResource Resource { get; }
     public AudioSource? AudioSource { get; }
@@ -21,7 +21,8 @@ public sealed class ManagedVoiceover
     public Action<VoiceoverResource?>? OnInterrupt { get; set; }
     public Action<VoiceoverResource?>? OnIgnore { get; set; }
 
-    // Seconds since the request, and seconds since the start of the playback. Pauses don't count. Measured with the audio clock.
+    // Seconds since the request, and seconds since the start of the playback. Pauses don't count. Measured with the
+    // audio clock.
     internal double DelayTime, PlaybackTime;
     internal bool IsDue, WasQueued;
 
@@ -38,7 +39,8 @@ public sealed class ManagedVoiceover
 
     private bool OwnsSource => _audioClip is not null && AudioSource != null && AudioSource.Clip == _audioClip;
 
-    /// <summary>Returns whether this request is for the given voiceover. Compares by value, because <see cref="Resource"/> is a copy.</summary>
+    /// <summary>Returns whether this request is for the given voiceover.</summary>
+    /// <remarks>Compares by value, because <see cref="Resource"/> is a copy.</remarks>
     public bool IsFor(VoiceoverResource? resource) => Resource.Equals(resource);
 
     public void Play()

@@ -1,12 +1,16 @@
 namespace Kestry.Voiceovers;
 
-/// <summary>Decides whether a cooldown applies to the whole collection, or only to the voiceover that was played.</summary>
+/// <summary>
+/// Decides whether a cooldown applies to the whole collection, or only to the voiceover that was played.
+/// </summary>
 public enum DisableDurationMode { Default = 0, All = 0, Individual = 1 }
 
-/// <summary>Exhaustive plays each voiceover once, and then none at all. PreviousIncluded plays any voiceover at any time.</summary>
+/// <summary>
+/// Exhaustive plays each voiceover once, and then none at all. PreviousIncluded plays any voiceover at any time.
+/// </summary>
 /// <remarks>
-/// PreviousExcluded plays each voiceover once, and then starts again, but never plays the same one twice in a row. If there is only one voiceover, it is
-/// played each time in all modes.
+/// PreviousExcluded plays each voiceover once, and then starts again, but never plays the same one twice in a row. If
+/// there is only one voiceover, it is played each time in all modes.
 /// </remarks>
 public enum RandomVoiceoverMode { Default = 0, Exhaustive = 0, PreviousExcluded = 1, PreviousIncluded = 2 }
 

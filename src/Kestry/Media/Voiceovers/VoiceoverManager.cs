@@ -3,15 +3,23 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Voiceovers;
 
-/// <summary>Decides when voiceovers are played. After its delay, a voiceover is started, queued or ignored, or it interrupts the current one.</summary>
-/// <remarks>Callers may wait for the start and end callbacks of a voiceover. So both are also called if it is ignored, but not if it is cancelled.</remarks>
+/// <summary>
+/// Decides when voiceovers are played. After its delay, a voiceover is started, queued or ignored, or it interrupts the
+/// current one.
+/// </summary>
+/// <remarks>
+/// Callers may wait for the start and end callbacks of a voiceover. So both are also called if it is ignored, but not
+/// if it is cancelled.
+/// </remarks>
 [UnscaledTime]
 public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 {
     /// <summary>A voiceover that can't be repeated yet.</summary>
     private record struct Cooldown(VoiceoverResource Resource, double SecondsLeft);
 
-    /// <summary>By how much the volume of music and effects changes per second when a voiceover starts or ends.</summary>
+    /// <summary>
+    /// By how much the volume of music and effects changes per second when a voiceover starts or ends.
+    /// </summary>
     private const float FadeSpeed = 2;
 
     private static AudioSource? s_defaultAudioSource;
@@ -20,8 +28,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private readonly List<Cooldown> _disabledVoiceovers = [];
 
     /// <summary>
-    /// Copies of the requested collections. Each copy remembers which of its voiceovers were already played. All of them are dropped when the next scene is
-    /// loaded.
+    /// Copies of the requested collections. Each copy remembers which of its voiceovers were already played. All of
+    /// them are dropped when the next scene is loaded.
     /// </summary>
     private readonly List<VoiceoverResourceCollection> _cachedCollections = [];
 
@@ -95,14 +103,21 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         pending.OnIgnore += onIgnore;
     }
 
-    /// <summary>Plays a voiceover only if no other one is playing. Use this for an explanation that players request by tapping something.</summary>
-    /// <remarks><see cref="Play"/> starts the cooldown even if the voiceover is ignored. The next taps would then have no effect.</remarks>
+    /// <summary>
+    /// Plays a voiceover only if no other one is playing. Use this for an explanation that players request by tapping
+    /// something.
+    /// </summary>
+    /// <remarks>
+    /// <see cref="Play"/> starts the cooldown even if the voiceover is ignored. The next taps would then have no
+    /// effect.
+    /// </remarks>
     public void PlayIfSilent(VoiceoverResource? resource)
     {
         if (!IsPlaying) Play(resource);
     }
 
-    /// <summary>True if the voiceover is playing, queued, or waiting for its delay. Fast enough to be called in every frame.</summary>
+    /// <summary>True if the voiceover is playing, queued, or waiting for its delay.</summary>
+    /// <remarks>Fast enough to be called in every frame.</remarks>
     public bool IsPlayingOrQueued(VoiceoverResource resource)
     {
         return IsIn(_activeVoiceovers) || IsIn(_pendingVoiceovers) || IsIn(_queuedVoiceovers);
@@ -134,7 +149,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         double now = AudioClock.Dsp, elapsed = now - _previousDspTime;
         _previousDspTime = now;
-        // Without focus, the voiceovers are paused, but they have not ended. So other sounds have to stay at their lowered volume until the app has focus again.
+        // Without focus, the voiceovers are paused, but they have not ended. So other sounds have to stay at their
+        // lowered volume until the app has focus again.
         if (App.IsFocused)
         {
             UpdateVolume(Sounds.Music, MusicVolume, elapsed);
@@ -173,7 +189,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
             voiceover.IsDue = !IsEnabled || voiceover.DelayTime >= voiceover.DelayDuration;
             voiceover.DelayTime += elapsed;
         }
-        // The callbacks may add or remove other voiceovers, so start again from the beginning of the list after each call.
+        // The callbacks may add or remove other voiceovers, so start again from the beginning of the list after each
+        // call.
         for (int i = 0; i < _pendingVoiceovers.Count;)
         {
             var voiceover = _pendingVoiceovers[i];
@@ -229,7 +246,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         _activeVoiceovers.Add(voiceover);
         voiceover.PlaybackTime = 0;
         if (IsEnabled) voiceover.Play();
-        // In a sequence, each voiceover starts the cooldown again. Remove the previous cooldown first, because RaiseStarted() keeps an existing one.
+        // In a sequence, each voiceover starts the cooldown again. Remove the previous cooldown first, because
+        // RaiseStarted() keeps an existing one.
         _disabledVoiceovers.RemoveAll(cooldown => cooldown.Resource.Equals(voiceover.Resource));
         RaiseStarted(voiceover);
     }
@@ -269,7 +287,9 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     // ---- End of a voiceover ----
 
-    /// <param name="isInterrupted">True if another voiceover interrupts this one. In that case, the next voiceover in the queue is not started.</param>
+    /// <param name="isInterrupted">
+    /// True if another voiceover interrupts this one. In that case, the next voiceover in the queue is not started.
+    /// </param>
     private void End(ManagedVoiceover voiceover, bool isStopped, bool isInterrupted = false)
     {
         _postPlaybackDelay = voiceover.PostPlaybackDelayDuration;
@@ -315,7 +335,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     // ---- Stopping and cancelling ----
 
     /// <summary>
-    /// Stops and cancels all voiceovers. The end callbacks are not called, except for the current voiceover if it is a random voiceover or a sequence.
+    /// Stops and cancels all voiceovers. The end callbacks are not called, except for the current voiceover if it is a
+    /// random voiceover or a sequence.
     /// </summary>
     public void Stop()
     {
@@ -341,7 +362,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         Cancel(resource);
     }
 
-    /// <summary>Cancels the voiceover and ends its cooldown, so it can be played again immediately. A sequence starts again from its beginning.</summary>
+    /// <summary>Cancels the voiceover and ends its cooldown, so it can be played again immediately.</summary>
+    /// <remarks>A sequence starts again from its beginning.</remarks>
     public void CancelAndForget(VoiceoverResource resource)
     {
         Stop(resource);
@@ -367,7 +389,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     public void ClearDelayed() => Clear(_pendingVoiceovers);
     public void ClearQueued() => Clear(_queuedVoiceovers);
 
-    /// <summary>Forgets which voiceovers of each collection were played. Sequences start again from their beginning.</summary>
+    /// <summary>Forgets which voiceovers of each collection were played.</summary>
+    /// <remarks>Sequences start again from their beginning.</remarks>
     public void ClearCached() => _cachedCollections.Clear();
     public void ClearSpecificVOFromCache(VoiceoverResource voResource) => _cachedCollections.RemoveAll(cached => cached.Equals(voResource));
 

@@ -5,7 +5,8 @@ namespace Kestry.Voiceovers;
 
 public enum VoiceoverInterruptPriority { VeryLow = -2000, Low = -1000, Default = 0, Medium = 0, High = 1000, VeryHigh = 2000 }
 
-/// <summary>Base class of voiceovers. Determines where the clip is loaded from, and how the voiceover behaves while others are playing.</summary>
+/// <summary>Base class of voiceovers.</summary>
+/// <remarks>Determines where the clip is loaded from, and how the voiceover behaves while others are playing.</remarks>
 #pragma warning disable CS0660, CS0661 // Equals(object) and GetHashCode are not overridden, because dictionaries have to compare these assets by reference
 public abstract class VoiceoverResource : SettingsAsset
 #pragma warning restore CS0660, CS0661
@@ -19,7 +20,8 @@ public abstract class VoiceoverResource : SettingsAsset
     public string ResourceName { get => Name; set => Name = value; }
 
     public virtual VoiceoverInterruptPriority Priority { get => _priority; set => _priority = value; }
-    /// <summary>Interrupts the current voiceover, even if that one has a higher priority. Ignored if <see cref="IsQueueable"/> is set.</summary>
+    /// <summary>Interrupts the current voiceover, even if that one has a higher priority.</summary>
+    /// <remarks>Ignored if <see cref="IsQueueable"/> is set.</remarks>
     public virtual bool IsForced { get => _isForced; set => _isForced = value; }
     /// <summary>Waits until the current voiceover has ended, instead of interrupting it or being ignored.</summary>
     public virtual bool IsQueueable { get => _isQueueable; set => _isQueueable = value; }
@@ -40,7 +42,8 @@ public abstract class VoiceoverResource : SettingsAsset
     public virtual AudioClip? AudioClip => GetAudioClip();
 
     /// <summary>
-    /// Compares the names and settings, but not the loaded clips: a voiceover that was played must be recognised when it is requested again.
+    /// Compares the names and settings, but not the loaded clips: a voiceover that was played must be recognised when
+    /// it is requested again.
     /// </summary>
     public virtual bool Equals(VoiceoverResource? other) =>
         other is not null && Name == other.Name && DelayDuration == other.DelayDuration && DisableDuration == other.DisableDuration

@@ -1,6 +1,7 @@
 namespace Kestry.Voiceovers;
 
-/// <summary>Several voiceovers that are requested together. A derived class decides whether all of them are played, or only one.</summary>
+/// <summary>Several voiceovers that are requested together.</summary>
+/// <remarks>A derived class decides whether all of them are played, or only one.</remarks>
 public abstract class VoiceoverResourceCollection : VoiceoverResource
 {
     [Authored] private List<VoiceoverResource?> _voiceovers = [];
@@ -10,7 +11,10 @@ public abstract class VoiceoverResourceCollection : VoiceoverResource
     public virtual List<VoiceoverResource?> Voiceovers { get => _voiceovers; set => _voiceovers = value; }
     /// <summary>The selected voiceover, even while it is not being played. Null if none is selected.</summary>
     public virtual VoiceoverResource? Current { get => CurrentVoiceover; set => CurrentVoiceover = value; }
-    /// <summary>Reading this property of a <see cref="RandomVoiceover"/> chooses a voiceover at random and makes it the current one.</summary>
+    /// <summary>
+    /// Reading this property of a <see cref="RandomVoiceover"/> chooses a voiceover at random and makes it the current
+    /// one.
+    /// </summary>
     public virtual VoiceoverResource? Next => GetNextVoiceover();
     public virtual VoiceoverResource? Previous => GetPreviousVoiceover();
 

@@ -6,7 +6,9 @@ public class VoiceoverSequence : VoiceoverResourceCollection
     [Authored] private bool _isLooping;
     private int _currentIndex;
 
-    /// <summary>Only affects the properties Next and Previous: <see cref="VoiceoverManager"/> never repeats the sequence.</summary>
+    /// <summary>
+    /// Only affects the properties Next and Previous: <see cref="VoiceoverManager"/> never repeats the sequence.
+    /// </summary>
     public bool IsLooping { get => _isLooping; set => _isLooping = value; }
 
     public VoiceoverResource? First => Voiceovers.FirstOrDefault();
@@ -38,7 +40,8 @@ public class VoiceoverSequence : VoiceoverResourceCollection
         _currentIndex = 0;
     }
 
-    /// <summary>Moves on to the next voiceover. Returns false at the end of the sequence, even if <see cref="IsLooping"/> is set.</summary>
+    /// <summary>Moves on to the next voiceover.</summary>
+    /// <remarks>Returns false at the end of the sequence, even if <see cref="IsLooping"/> is set.</remarks>
     internal bool Advance()
     {
         if (_currentIndex + 1 >= Voiceovers.Count) return false;

@@ -2,7 +2,9 @@ using Kestry.Initialization;
 
 namespace Kestry.Voiceovers;
 
-/// <summary>Name and location of the asset bundles with the voiceovers of one language, relative to the folders of the app.</summary>
+/// <summary>
+/// Name and location of the asset bundles with the voiceovers of one language, relative to the folders of the app.
+/// </summary>
 [Known]
 public sealed class AssetBundleSettings
 {
@@ -38,7 +40,10 @@ public sealed class VoiceoversInitializer : ModuleInitializer<VoiceoversSettings
     }
 }
 
-/// <summary>Plays a voiceover when <see cref="Play"/> is called. The content can make this method a listener of an event, such as a tap on a button.</summary>
+/// <summary>
+/// Plays a voiceover when <see cref="Play"/> is called. The content can make this method a listener of an event, such
+/// as a tap on a button.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class VoiceoverBehaviour : Component
 {

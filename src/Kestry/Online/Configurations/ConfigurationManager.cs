@@ -4,7 +4,9 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Configurations;
 
-/// <summary>Provides the values of the remote configuration "Configurations", which any code can read by name.</summary>
+/// <summary>
+/// Provides the values of the remote configuration "Configurations", which any code can read by name.
+/// </summary>
 /// <remarks>Developers can replace this remote configuration with a copy, and change the values in the copy.</remarks>
 public sealed class ConfigurationManager : Singleton<ConfigurationManager>
 {
@@ -23,7 +25,10 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
     public bool IsUsingCustomFile => _currentConfiguration is not null && _currentConfiguration == _customConfiguration;
 
     /// <summary>Loads the remote configuration on the first call.</summary>
-    /// <remarks>Each call also discards the changes of developers: it resets their copy of the configuration, and uses the original again.</remarks>
+    /// <remarks>
+    /// Each call also discards the changes of developers: it resets their copy of the configuration, and uses the
+    /// original again.
+    /// </remarks>
     public override void Initialize()
     {
         _customConfiguration ??= DynamicConfiguration.Create<ConfigurationManagerConfiguration>();

@@ -8,7 +8,8 @@ namespace Kestry.Configurations;
 
 /// <summary>Base class of remote configurations, whose values can be changed after the release of the app.</summary>
 /// <remarks>
-/// The default values in the code are replaced by those in a JSON document on this device, and later by a newer document from the data server.
+/// The default values in the code are replaced by those in a JSON document on this device, and later by a newer
+/// document from the data server.
 /// </remarks>
 public abstract class DynamicConfiguration : SettingsAsset
 {
@@ -32,28 +33,35 @@ public abstract class DynamicConfiguration : SettingsAsset
     /// <summary>Raised when the server has not sent a JSON document, or could not be reached.</summary>
     public event Action<DynamicConfiguration>? ErrorReceived;
 
-    /// <summary>User properties for telemetry. Each remote configuration adds a property that says where its values come from, such as "dataServer".</summary>
+    /// <summary>
+    /// User properties for telemetry. Each remote configuration adds a property that says where its values come from,
+    /// such as "dataServer".
+    /// </summary>
     public static IUserProperties? UserProperties { private get; set; }
 
     /// <summary>Name of the JSON document, both on the data server and on this device.</summary>
     public abstract string Key { get; }
 
     /// <summary>
-    /// If true, the document that the server sent in an earlier session is used until a new one arrives. If false, only what the server sends in this session
-    /// is used.
+    /// If true, the document that the server sent in an earlier session is used until a new one arrives. If false, only
+    /// what the server sends in this session is used.
     /// </summary>
     public virtual bool IsCacheEnabled => true;
 
-    /// <summary>The document that was loaded last, with the changes by <see cref="Preprocess"/>. Null if none has been loaded.</summary>
+    /// <summary>The document that was loaded last, with the changes by <see cref="Preprocess"/>.</summary>
+    /// <remarks>Null if none has been loaded.</remarks>
     public JsonFile? Configuration { get; private set; }
     /// <summary>Whether the GDPR may apply to the player. Also true while the player's country is unknown.</summary>
     public bool IsGdprComplianceRequired { get; private set; } = true;
     /// <summary>True once the server has responded, or the request has failed.</summary>
     public bool DidReceiveDataServerCallback { get; private set; }
-    /// <summary>True once the server has sent a document in this session, or has confirmed that the saved one is current.</summary>
+    /// <summary>
+    /// True once the server has sent a document in this session, or has confirmed that the saved one is current.
+    /// </summary>
     public bool DidReceiveDataFromServer { get; private set; }
 
-    /// <summary>Creates the configuration with its default values. <see cref="Load()"/> loads the current ones.</summary>
+    /// <summary>Creates the configuration with its default values.</summary>
+    /// <remarks><see cref="Load()"/> loads the current ones.</remarks>
     public static T Create<T>() where T : DynamicConfiguration => Resources.Create<T>();
 
     protected override void OnEnabled()
@@ -86,7 +94,8 @@ public abstract class DynamicConfiguration : SettingsAsset
         if (IsCacheEnabled) ReloadLocal(local);
     }
 
-    /// <summary>Loads the copy on this device. If it can't be used, loads the document that was installed with the app instead.</summary>
+    /// <summary>Loads the copy on this device.</summary>
+    /// <remarks>If it can't be used, loads the document that was installed with the app instead.</remarks>
     private void ReloadLocal(JsonFile document)
     {
         if (!Reload(document)) Reload(JsonFileExtensions.ReadFile(DataServerClient.GetResourcesFilePath(Key)));
@@ -116,14 +125,16 @@ public abstract class DynamicConfiguration : SettingsAsset
         if (Configuration is not null || DataServerClient.GetResourcesFilePath(Key) is not null) return;
         const string folder = "Configs/";
         var hint = Spelling.Hint(Key, Files.Below(folder).Select(static file => file.Path[folder.Length..]));
-        // Configurations of the framework work without a document. For them, only warn if a document has a similar name, which is probably misspelt.
+        // Configurations of the framework work without a document. For them, only warn if a document has a similar
+        // name, which is probably misspelt.
         if (hint.Length > 0 || GetType().Assembly != typeof(DynamicConfiguration).Assembly)
             Log.WarnOnce($"{GetType().Name}: document \"{folder}{Key}.json\" not found{hint}, nor received from the servers; the default values are used");
     }
 
     protected virtual void OnServerResponseError(DataServerRequest request) => Guard.Raise(ErrorReceived, this);
 
-    /// <summary>Loads the first JSON value in the text. The rest, such as a signature, is ignored. False if the document can't be used.</summary>
+    /// <summary>Loads the first JSON value in the text.</summary>
+    /// <remarks>The rest, such as a signature, is ignored. False if the document can't be used.</remarks>
     public bool LoadFromJsonString(string? json)
     {
         if (string.IsNullOrEmpty(json)) return true;
@@ -136,7 +147,8 @@ public abstract class DynamicConfiguration : SettingsAsset
     // ---- Applying ----
 
     /// <summary>
-    /// Loads the values from a document. If this fails, for example because a value is unknown, restores the previous values and returns false.
+    /// Loads the values from a document. If this fails, for example because a value is unknown, restores the previous
+    /// values and returns false.
     /// </summary>
     public virtual bool Reload(JsonFile? document)
     {
@@ -169,20 +181,26 @@ public abstract class DynamicConfiguration : SettingsAsset
         return true;
     }
 
-    /// <summary>Warns about keys that no code has read. Skips documents from the publisher's servers, since players can't correct them.</summary>
+    /// <summary>Warns about keys that no code has read.</summary>
+    /// <remarks>Skips documents from the publisher's servers, since players can't correct them.</remarks>
     private void WarnAboutUnread(JsonFile document, ReadKeyTracker tracker)
     {
         if (document.IsPackaged || DataServerClient.IsOffline || DevelopmentServers.AreInUse)
             tracker.WarnAboutUnread($"document \"{Key}\"", document.Values);
     }
 
-    /// <summary>Keys in the JSON document that are read by other code, and are not values of this configuration.</summary>
+    /// <summary>
+    /// Keys in the JSON document that are read by other code, and are not values of this configuration.
+    /// </summary>
     private protected virtual string[] Blocks => [DataServerClient.HashKey, Metadata.BlockKey];
 
-    /// <summary>Called for each document, even if it has not changed. Clear lists and dictionaries first, or they would contain the values twice.</summary>
+    /// <summary>Called for each document, even if it has not changed.</summary>
+    /// <remarks>Clear lists and dictionaries first, or they would contain the values twice.</remarks>
     protected abstract void LoadFromJsonFile(JsonFile document);
 
-    /// <summary>Called for each JSON document before its values are read. Derived classes can change the document here.</summary>
+    /// <summary>
+    /// Called for each JSON document before its values are read. Derived classes can change the document here.
+    /// </summary>
     /// <remarks><see cref="Updated"/> is only raised if the changed document differs from the previous one.</remarks>
     protected virtual void Preprocess(JsonFile document) { }
 
@@ -193,7 +211,8 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     protected void InvokeUpdatedEvent(DynamicConfiguration configuration) => Guard.Raise(Updated, configuration);
 
-    /// <summary>Sets the source of the values that are loaded next, such as <see cref="Location.AbTest"/>. The source is only reported in telemetry.</summary>
+    /// <summary>Sets the source of the values that are loaded next, such as <see cref="Location.AbTest"/>.</summary>
+    /// <remarks>The source is only reported in telemetry.</remarks>
     public void SetLocation(Location location) => _location = location;
 
     /// <summary>Whether this is an internal device of the publisher.</summary>

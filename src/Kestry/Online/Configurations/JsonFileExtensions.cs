@@ -13,7 +13,8 @@ public static class JsonFileExtensions
         return document;
     }
 
-    /// <summary>Reads a value of the top level, and converts it if possible. Otherwise logs a warning and returns the default.</summary>
+    /// <summary>Reads a value of the top level, and converts it if possible.</summary>
+    /// <remarks>Otherwise logs a warning and returns the default.</remarks>
     public static T? Read<T>(this JsonFile document, string key, T? defaultValue)
     {
         if (!document.ContainsKey(key)) return defaultValue;
@@ -32,7 +33,8 @@ public static class JsonFileExtensions
     /// <summary>Compares all values on all levels, except for the hashes that the server adds.</summary>
     public static bool IsEqualByValue(this JsonFile? a, JsonFile? b)
     {
-        // Keys that no code reads are reported as misspelt. The comparison reads all keys, so it uses its own tracker, and they do not count as read.
+        // Keys that no code reads are reported as misspelt. The comparison reads all keys, so it uses its own tracker,
+        // and they do not count as read.
         using var comparing = new ReadKeyTracker();
         return ReferenceEquals(a, b) || a is not null && b is not null && AreEqual(a.Values, b.Values);
     }
@@ -56,7 +58,8 @@ public static class JsonFileExtensions
         File.WriteAllText(path, KestryJson.JSONEncode(document.Values, humanReadable: true));
     }
 
-    /// <summary>Returns the end of a log message about a value of the wrong type. The caller puts the name of the value in front of it.</summary>
+    /// <summary>Returns the end of a log message about a value of the wrong type.</summary>
+    /// <remarks>The caller puts the name of the value in front of it.</remarks>
     internal static string DescribeMismatch<T>(object? value, T? kept) =>
         $"{DescribeExpectation<T>(value)}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
 
@@ -75,7 +78,8 @@ public static class JsonFileExtensions
 
     private static Type? ElementTypeOf(Type type) => type.GetElementType() ?? type.GetGenericArguments().LastOrDefault();
 
-    /// <summary>Whether a value has to be rounded because an integer is expected. For a list, whether this applies to any of its elements.</summary>
+    /// <summary>Whether a value has to be rounded because an integer is expected.</summary>
+    /// <remarks>For a list, whether this applies to any of its elements.</remarks>
     private static bool IsRounded(object? value, Type type) => value switch
     {
         double number => number % 1 != 0 && Type.GetTypeCode(Nullable.GetUnderlyingType(type) ?? type) is >= TypeCode.SByte and <= TypeCode.UInt64,

@@ -47,7 +47,8 @@ public sealed class Metadata
         ["ValidatedTimeConfiguration"] = "com.kestry.ntp"
     };
 
-    /// <summary>Raised with the old and the new version. The first version that is loaded does not count as a change.</summary>
+    /// <summary>Raised with the old and the new version.</summary>
+    /// <remarks>The first version that is loaded does not count as a change.</remarks>
     public event Action<Version, Version>? VersionChanged;
 
     private Version _version = s_default;

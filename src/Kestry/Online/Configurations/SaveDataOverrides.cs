@@ -10,7 +10,8 @@ public sealed class SaveDataOverridesConfiguration : FilterableConfiguration
 
     public override string Key => "SaveManager";
 
-    /// <summary>The values by their key in the save data. They stay here even if a newer version of this configuration no longer contains them.</summary>
+    /// <summary>The values by their key in the save data.</summary>
+    /// <remarks>They stay here even if a newer version of this configuration no longer contains them.</remarks>
     public Dictionary<string, object?> Overrides { get; } = [];
 
     protected override void LoadFromJsonFile(JsonFile document)
@@ -21,7 +22,8 @@ public sealed class SaveDataOverridesConfiguration : FilterableConfiguration
 }
 
 /// <summary>
-/// Passes the values of the <see cref="SaveDataOverridesConfiguration"/> to the save manager whenever a new version of this remote configuration arrives.
+/// Passes the values of the <see cref="SaveDataOverridesConfiguration"/> to the save manager whenever a new version of
+/// this remote configuration arrives.
 /// </summary>
 public sealed class SaveDataOverrides
 {

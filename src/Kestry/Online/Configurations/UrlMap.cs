@@ -5,7 +5,8 @@ public abstract class UrlMap
 {
     public const string DefaultKey = "DEFAULT", DefaultURL = "";
 
-    /// <summary>Web addresses, each with a key such as a language. Upper and lower case are the same: "pt-br" also finds "pt-BR".</summary>
+    /// <summary>Web addresses, each with a key such as a language.</summary>
+    /// <remarks>Upper and lower case are the same: "pt-br" also finds "pt-BR".</remarks>
     public Dictionary<string, string> Map { get; } = new(StringComparer.OrdinalIgnoreCase);
 
     protected UrlMap() { }
@@ -13,10 +14,14 @@ public abstract class UrlMap
 
     public string Url => GetUrl();
 
-    /// <summary>Returns the key under which <see cref="Map"/> contains the web address for this app, for example the name of the app store.</summary>
+    /// <summary>
+    /// Returns the key under which <see cref="Map"/> contains the web address for this app, for example the name of the
+    /// app store.
+    /// </summary>
     public abstract string GetKey();
 
-    /// <summary>Replaces all web addresses by those in the table. Addresses that are empty in the table are left out.</summary>
+    /// <summary>Replaces all web addresses by those in the table.</summary>
+    /// <remarks>Addresses that are empty in the table are left out.</remarks>
     public void Load(Hashtable? table)
     {
         Map.Clear();

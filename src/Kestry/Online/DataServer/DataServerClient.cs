@@ -7,11 +7,18 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Configurations;
 
-/// <summary>What happens to another request for a document that is already in the queue: <c>Single</c> rejects it, <c>Additive</c> adds its callback.</summary>
+/// <summary>
+/// What happens to another request for a document that is already in the queue: <c>Single</c> rejects it,
+/// <c>Additive</c> adds its callback.
+/// </summary>
 public enum DataServerCallbackMode { Single = 0, Additive = 1 }
 
-/// <summary>Requests the JSON documents of all remote configurations from the data server, many of them with a single query.</summary>
-/// <remarks>The client only accepts documents that the server has signed. It saves them on this device for the next session.</remarks>
+/// <summary>
+/// Requests the JSON documents of all remote configurations from the data server, many of them with a single query.
+/// </summary>
+/// <remarks>
+/// The client only accepts documents that the server has signed. It saves them on this device for the next session.
+/// </remarks>
 [UnscaledTime]
 public sealed class DataServerClient : SingletonComponent<DataServerClient>
 {
@@ -55,7 +62,9 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     /// <summary>Raised when the server has reported the location of this device.</summary>
     public static event Action<DataServerClientLocale>? LocaleUpdated;
 
-    /// <summary>If true, no query is sent, and all configurations are loaded from the files that were installed with the app.</summary>
+    /// <summary>
+    /// If true, no query is sent, and all configurations are loaded from the files that were installed with the app.
+    /// </summary>
     public static bool IsOffline { get; set; }
 
     public static string CachePath => Path.Combine(App.PersistentFolder, LogTag);
@@ -105,7 +114,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         if (isReachable && HasUnsent) DispatchQueuedRequests();
     }
 
-    // Deletes all remote configurations on this device after an update of the app, because they may not be compatible with the new version.
+    // Deletes all remote configurations on this device after an update of the app, because they may not be compatible
+    // with the new version.
     private static void ClearCacheOfOtherVersions()
     {
         if (Preferences.GetText(VersionKey) != App.Version) Cache.Delete();
@@ -116,7 +126,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     // ---- Documents on this device ----
 
     /// <summary>
-    /// Returns the path of the last document from the server if its signature is valid, otherwise the path of the installed one. Null if there is neither.
+    /// Returns the path of the last document from the server if its signature is valid, otherwise the path of the
+    /// installed one. Null if there is neither.
     /// </summary>
     public static string? GetLocalFilePath(string key)
     {
@@ -129,7 +140,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     /// <summary>Path of a readable copy of the document, which is only written on internal devices.</summary>
     public static string? GetDebugFilePath(string key) => string.IsNullOrEmpty(key) ? null : Path.ChangeExtension(Cache.GetFilePath(key), ".debug.json");
 
-    /// <summary>Returns the last document from the server, or else the installed one. Null if there is neither.</summary>
+    /// <summary>Returns the last document from the server, or else the installed one.</summary>
+    /// <remarks>Null if there is neither.</remarks>
     public JsonFile? CachedJsonFileForKey(string key) => GetLocalDocument(key);
 
     internal static JsonFile? GetLocalDocument(string key) => ReadVerified(key) ?? (GetResourcesFilePath(key) is { } path ? JsonFileExtensions.ReadFile(path) : null);
@@ -144,7 +156,10 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         return document;
     }
 
-    /// <summary>True if the GDPR applies in the player's country or where the document was received before, and also while the country is unknown.</summary>
+    /// <summary>
+    /// True if the GDPR applies in the player's country or where the document was received before, and also while the
+    /// country is unknown.
+    /// </summary>
     public static bool IsGdprComplianceRequired(string key) =>
         DataServerClientLocale.IsUnknownCountryCode(ClientCountryCode) || DataServerClientLocale.IsGdprComplianceRequired([.. Cache.GetUsedCountryCodes(key), ClientCountryCode]);
 
@@ -187,7 +202,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         else if (queued is null) _requests[request.Key] = request;
         else queued.RequestCallback = queued.RequestCallback - request.RequestCallback + request.RequestCallback;
         if (_isDestroyed || !_isInitialized || !HasUnsent) return;
-        // Restarts the delay, so that all documents that are requested within a second of each other are requested with a single query to the server.
+        // Restarts the delay, so that all documents that are requested within a second of each other are requested with
+        // a single query to the server.
         StopTask(_batchCycle);
         _batchCycle = StartTask(BatchCycle());
     }
@@ -295,7 +311,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         }
     }
 
-    // Finds the request for an entry in the server's response. The entry is the key of the request, but some servers add the hash, as in "key:hash".
+    // Finds the request for an entry in the server's response. The entry is the key of the request, but some servers
+    // add the hash, as in "key:hash".
     private DataServerRequest? FindRequest(string entry) =>
         _requests.TryGetValue(entry, out var request) || entry.LastIndexOf(':') is > 0 and var colon && _requests.TryGetValue(entry[..colon], out request) ? request : null;
 
@@ -326,7 +343,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
                 request.SetError(DataServerRequestError.Invalid, error);
                 break;
         }
-        // A response without a document is not an error: the server only has documents that replace those installed with the app.
+        // A response without a document is not an error: the server only has documents that replace those installed
+        // with the app.
         if (content is not null && string.IsNullOrEmpty(request.Data)) Log.WarnOnce($"{LogTag}: \"{request.Key}\" keeps its values: {request.ErrorMessage ?? "the response contains no document"}");
         request.IsGdprComplianceRequired = IsGdprComplianceRequired(request.Key);
         _requests.Remove(request.Key);
@@ -336,8 +354,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     }
 
     /// <summary>
-    /// Reports an error to all requests. Those with a callback stay in the queue, and are sent again with the next new request, or when the internet is
-    /// available again.
+    /// Reports an error to all requests. Those with a callback stay in the queue, and are sent again with the next new
+    /// request, or when the internet is available again.
     /// </summary>
     private void HandleSendingError(DataServerRequestError kind, string message)
     {
@@ -355,7 +373,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     private void ReportFailure(DataServerRequest request, DataServerRequestError kind, string message)
     {
         request.SetError(kind, message);
-        // The callback may request the same document again. If Request() rejected it as a duplicate, it would call the callback again, without end.
+        // The callback may request the same document again. If Request() rejected it as a duplicate, it would call the
+        // callback again, without end.
         _isReportingFailure = true;
         request.RequestComplete();
         _isReportingFailure = false;

@@ -5,7 +5,10 @@ using Kestry.Hardware;
 
 namespace Kestry.Configurations;
 
-/// <summary>Keeps the signed documents of the data server for the next session: one file for each app version, key, country and region.</summary>
+/// <summary>
+/// Keeps the signed documents of the data server for the next session: one file for each app version, key, country and
+/// region.
+/// </summary>
 public sealed class DataServerClientCache
 {
     public const string CacheFileExtension = ".json";
@@ -32,7 +35,8 @@ public sealed class DataServerClientCache
         }
     }
 
-    /// <summary>Returns the saved remote configuration with this key. Empty if there is none, or if it can't be read.</summary>
+    /// <summary>Returns the saved remote configuration with this key.</summary>
+    /// <remarks>Empty if there is none, or if it can't be read.</remarks>
     public string Read(string key)
     {
         if (_cachedConfigurations.TryGetValue(key, out var known)) return known;
@@ -49,7 +53,8 @@ public sealed class DataServerClientCache
         }
     }
 
-    /// <summary>Keeps the document in memory, and writes it to disk. If the disk is full or can't be written, only the next session is affected.</summary>
+    /// <summary>Keeps the document in memory, and writes it to disk.</summary>
+    /// <remarks>If the disk is full or can't be written, only the next session is affected.</remarks>
     public void Write(string key, string content)
     {
         _cachedConfigurations[key] = content;
@@ -63,7 +68,8 @@ public sealed class DataServerClientCache
     public bool Move(string country, string region)
     {
         if ((country, region) == (_locale.CountryCode, _locale.RegionCode)) return false;
-        // The documents are saved separately for each country and region, so copy all of them from the old location to the new one.
+        // The documents are saved separately for each country and region, so copy all of them from the old location to
+        // the new one.
         if (Directory.Exists(Folder))
             foreach (var key in Directory.GetDirectories(Folder)) Read(Path.GetFileName(key));
         (_locale.CountryCode, _locale.RegionCode) = (country, region);
@@ -112,8 +118,8 @@ public sealed class DataServerClientCache
     private string Folder => Path.Combine(_path, App.Version);
     private string FolderOf(string key) => Path.Combine(Folder, NameOf(key));
 
-    // The server's signature does not include the country and region, so they can't be trusted: whatever they contain, the result must be the name of a single
-    // folder.
+    // The server's signature does not include the country and region, so they can't be trusted: whatever they contain,
+    // the result must be the name of a single folder.
     private static string NameOf(string element)
     {
         var name = string.Concat(element.Select(static c => char.IsControl(c) || "/\\:*?\"<>|".Contains(c) ? '_' : c));

@@ -7,11 +7,13 @@ public enum DataServerRequestError { Unknown = -1, Ok = 0, NoInternet = 1, Dupli
 /// <summary>A request for the JSON document of a remote configuration.</summary>
 public sealed class DataServerRequest(string key)
 {
-    /// <summary>Called when the server has responded, and after each failed attempt. Without a callback, the request is not repeated.</summary>
+    /// <summary>Called when the server has responded, and after each failed attempt.</summary>
+    /// <remarks>Without a callback, the request is not repeated.</remarks>
     public Action<DataServerRequest>? RequestCallback;
 
     public string Key { get; } = key;
-    /// <summary>Hash of the document that is saved on this device. If the server's document has the same hash, the server does not send it again.</summary>
+    /// <summary>Hash of the document that is saved on this device.</summary>
+    /// <remarks>If the server's document has the same hash, the server does not send it again.</remarks>
     public string? Hash { get; set; }
     /// <summary>The response: the text of the document, followed by the signature.</summary>
     public string? Data { get; set; }

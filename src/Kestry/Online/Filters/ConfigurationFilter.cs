@@ -8,7 +8,10 @@ public interface IFilter
     void Process(FilterableConfiguration configuration, object? data);
 }
 
-/// <summary>A filter with a list of entries. If the conditions of an entry are met, its "Overrides" replace values of the configuration.</summary>
+/// <summary>
+/// A filter with a list of entries. If the conditions of an entry are met, its "Overrides" replace values of the
+/// configuration.
+/// </summary>
 /// <remarks>If several entries override the same value, the last one takes precedence.</remarks>
 public abstract class ConfigurationFilter : IFilter
 {
@@ -23,7 +26,10 @@ public abstract class ConfigurationFilter : IFilter
 
     public virtual void Process(FilterableConfiguration configuration, object? data) => configuration?.SetOverrides(GetOverrides(data as ArrayList));
 
-    /// <summary>Has to read all conditions of the entry, even after one has failed: keys that are never read are reported as misspelt.</summary>
+    /// <summary>
+    /// Has to read all conditions of the entry, even after one has failed: keys that are never read are reported as
+    /// misspelt.
+    /// </summary>
     protected abstract bool AreRequirementsMet(Hashtable entry);
 
     public virtual Hashtable GetOverrides(ArrayList? entries)
@@ -40,8 +46,12 @@ public abstract class ConfigurationFilter : IFilter
     }
 }
 
-/// <summary>A filter whose entries have two lists of conditions: one of the first list and all of the second must be met.</summary>
-/// <remarks>If one of the lists is empty, only the other one counts. If both are empty, the entry has no effect.</remarks>
+/// <summary>
+/// A filter whose entries have two lists of conditions: one of the first list and all of the second must be met.
+/// </summary>
+/// <remarks>
+/// If one of the lists is empty, only the other one counts. If both are empty, the entry has no effect.
+/// </remarks>
 public abstract class AnyAllFilter : ConfigurationFilter
 {
     public abstract class AnyAllKeys : Keys

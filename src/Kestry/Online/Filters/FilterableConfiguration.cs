@@ -5,7 +5,9 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>A configuration that can have different values for certain dates, regions, save data or devices.</summary>
-/// <remarks>The block "Filters" of the JSON document contains values that replace the normal ones under certain conditions.</remarks>
+/// <remarks>
+/// The block "Filters" of the JSON document contains values that replace the normal ones under certain conditions.
+/// </remarks>
 public abstract class FilterableConfiguration : DynamicConfiguration
 {
     public const string RootJsonKey = "Filters", PriorityKey = "Priority", ContentKey = "Content";
@@ -22,7 +24,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
     };
 
     private readonly Hashtable _overrides = [];
-    /// <summary>The JSON document as it was before the filters changed it. Null if the document contains no filters.</summary>
+    /// <summary>The JSON document as it was before the filters changed it.</summary>
+    /// <remarks>Null if the document contains no filters.</remarks>
     private JsonFile? _unfiltered;
 
     protected override void OnEnabled()
@@ -55,7 +58,9 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         return true;
     }
 
-    /// <summary>Checks again which filters of this configuration apply, such as those for a country, and reads all values again.</summary>
+    /// <summary>
+    /// Checks again which filters of this configuration apply, such as those for a country, and reads all values again.
+    /// </summary>
     public virtual void ReloadOverrides() => Reload(_unfiltered?.Clone());
 
     protected virtual void ApplyOverrides(JsonFile document, Hashtable overrides)
@@ -84,7 +89,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         }
     }
 
-    /// <summary>Returns a value from the top level of a JSON document. Null if the key does not exist, or if the value has another type.</summary>
+    /// <summary>Returns a value from the top level of a JSON document.</summary>
+    /// <remarks>Null if the key does not exist, or if the value has another type.</remarks>
     public static T? GetRootObject<T>(JsonFile? document, string key) where T : class => document is null ? null : document.Values.GetValue<T>(key);
 
     /// <summary>Creates a filter. If there is no such type, logs an error and returns null.</summary>
@@ -97,7 +103,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         return null;
     }
 
-    // Sorts the names of the filters by priority, from the lowest number to the highest. Filters with higher numbers take precedence.
+    // Sorts the names of the filters by priority, from the lowest number to the highest. Filters with higher numbers
+    // take precedence.
     private static SortedList<int, string> ByPriority(Hashtable filters, string fileKey)
     {
         var ordered = new SortedList<int, string>();
@@ -109,7 +116,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
             else
                 Tracewell.LogWarningFormat(LogTag,
                     "Old format of filter detected for JSON: {0}. This may still work but filter priorities or content could be wrong when dealing with multiple filters.", fileKey);
-            // If several filters have the same priority, the first one keeps it. Each of the others gets the next lower priority that is still free.
+            // If several filters have the same priority, the first one keeps it. Each of the others gets the next lower
+            // priority that is still free.
             while (ordered.ContainsKey(priority)) priority--;
             ordered[priority] = name;
         }

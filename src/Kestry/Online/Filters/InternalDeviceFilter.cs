@@ -4,8 +4,8 @@ using Kestry.Core;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// Replaces values of a remote configuration on internal devices of the publisher. When the authentication of the device changes, all filters are evaluated
-/// again.
+/// Replaces values of a remote configuration on internal devices of the publisher. When the authentication of the
+/// device changes, all filters are evaluated again.
 /// </summary>
 public sealed class InternalDeviceFilter : ConfigurationFilter
 {

@@ -3,7 +3,9 @@ using Kestry.Debugging;
 
 namespace Kestry.Configurations;
 
-/// <summary>Replaces values of a remote configuration on devices with certain versions of the operating system.</summary>
+/// <summary>
+/// Replaces values of a remote configuration on devices with certain versions of the operating system.
+/// </summary>
 public sealed class OSVersionFilter : ConfigurationFilter
 {
     private const string AndroidPrefix = "Android OS ";

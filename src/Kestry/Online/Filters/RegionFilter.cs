@@ -1,6 +1,7 @@
 namespace Kestry.Configurations;
 
-/// <summary>Replaces values of a remote configuration in certain countries and regions. The data server determines where the device is.</summary>
+/// <summary>Replaces values of a remote configuration in certain countries and regions.</summary>
+/// <remarks>The data server determines where the device is.</remarks>
 public sealed class RegionFilter : ConfigurationFilter
 {
     protected override bool AreRequirementsMet(Hashtable entry)

@@ -4,7 +4,8 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Networking;
 
-/// <summary>Whether the internet can be reached. For tests, developers can simulate a missing or unreliable connection.</summary>
+/// <summary>Whether the internet can be reached.</summary>
+/// <remarks>For tests, developers can simulate a missing or unreliable connection.</remarks>
 [UnscaledTime]
 public sealed class KestryInternetReachability : SingletonComponent<KestryInternetReachability>
 {
@@ -19,11 +20,13 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
             s_isInternetReachable = true;
             ReachabilityChanged = null;
         };
-        // Subscribing opens a socket. This is done on another thread, so that it does not delay a frame. The event is not raised on the main thread, either.
+        // Subscribing opens a socket. This is done on another thread, so that it does not delay a frame. The event is
+        // not raised on the main thread, either.
         Task.Run(static () => NetworkChange.NetworkAvailabilityChanged += static (_, _) => FrameLoop.Post(Refresh));
     }
 
-    /// <summary>Raised when the internet has become reachable or unreachable. The parameter is true if it is reachable now.</summary>
+    /// <summary>Raised when the internet has become reachable or unreachable.</summary>
+    /// <remarks>The parameter is true if it is reachable now.</remarks>
     public static event Action<bool>? ReachabilityChanged;
 
     public static bool IsInternetReachable => FailRate < Dice.Value && (s_isInternetReachable || NetworkReachability != Reachability.None);
@@ -36,7 +39,8 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
     }
 
     /// <summary>
-    /// The type of the device's network connection. Developers can set another type, which is then used instead of the actual one, also in later sessions.
+    /// The type of the device's network connection. Developers can set another type, which is then used instead of the
+    /// actual one, also in later sessions.
     /// </summary>
     public static Reachability NetworkReachability
     {

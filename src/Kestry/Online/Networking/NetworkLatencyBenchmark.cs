@@ -34,7 +34,8 @@ public sealed class NetworkLatencyBenchmarkBehaviour : BenchmarkBehaviour
     public override long Score => (long)_averageRoundTripTime;
     public override string Units => "Avg. RTT (ms)";
 
-    /// <summary>Pings a host and passes the round-trip time in milliseconds to the callback. Without a response, the callback is never called.</summary>
+    /// <summary>Pings a host and passes the round-trip time in milliseconds to the callback.</summary>
+    /// <remarks>Without a response, the callback is never called.</remarks>
     public Action<string, Action<long>> Pinger { private get; set; } = Send;
 
     public override void Run(bool force = false)

@@ -11,7 +11,8 @@ public readonly struct NtpDatagram
 {
     public const int Length = 48;
     private const int TransmitTimestampOffset = 40;
-    // Time servers count the seconds since 1900 in 32 bits, and start again at 0 in 2036. A number without this bit is a time after that, not before 1968.
+    // Time servers count the seconds since 1900 in 32 bits, and start again at 0 in 2036. A number without this bit is
+    // a time after that, not before 1968.
     private const uint TopBit = 1u << 31;
 
     public byte[] Bytes { get; }

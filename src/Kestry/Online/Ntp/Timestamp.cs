@@ -3,7 +3,9 @@ using Kestry.Ntp;
 
 namespace Kestry.Timing;
 
-/// <summary>The current time: as a Unix timestamp of the device's clock, or as a date that a time server has confirmed.</summary>
+/// <summary>
+/// The current time: as a Unix timestamp of the device's clock, or as a date that a time server has confirmed.
+/// </summary>
 public static class Timestamp
 {
     /// <summary>In whole seconds.</summary>

@@ -8,8 +8,8 @@ using Kestry.Saving;
 namespace Kestry.Ntp;
 
 /// <summary>
-/// The current time according to a time server, independent of the device's clock, and whether it can be trusted. The device's clock is used until a server
-/// has responded.
+/// The current time according to a time server, independent of the device's clock, and whether it can be trusted. The
+/// device's clock is used until a server has responded.
 /// </summary>
 [UnscaledTime]
 public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
@@ -37,11 +37,16 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         TrustChanged = null;
     };
 
-    /// <summary>Raised when a time from the server was accepted, because it is later than the last one or is a confirmed correction.</summary>
+    /// <summary>
+    /// Raised when a time from the server was accepted, because it is later than the last one or is a confirmed
+    /// correction.
+    /// </summary>
     public static event Action<ValidatedTime>? ResponseReceived;
     public static event Action<bool>? TrustChanged;
 
-    /// <summary>If this is null, <see cref="Refresh"/> creates a client for the time server in <see cref="OnlineServices"/>.</summary>
+    /// <summary>
+    /// If this is null, <see cref="Refresh"/> creates a client for the time server in <see cref="OnlineServices"/>.
+    /// </summary>
     internal static NtpClient? Client { get; set; }
 
     public static DateTime UtcTime
@@ -59,7 +64,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         private set => Save(ServerTimeKey, value.ToString(CultureInfo.InvariantCulture));
     }
 
-    /// <summary>Does not include the time while the app was closed. Updated once per <see cref="ValidatedTimeConfiguration.RefreshInterval"/>.</summary>
+    /// <summary>Does not include the time while the app was closed.</summary>
+    /// <remarks>Updated once per <see cref="ValidatedTimeConfiguration.RefreshInterval"/>.</remarks>
     public static int SecondsSinceServerResponse
     {
         get => int.TryParse(Load(SecondsKey), CultureInfo.InvariantCulture, out int seconds) ? seconds : 0;
@@ -94,7 +100,10 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     }
 
     /// <summary>Returns true if the last accepted time was wrong: two responses agree on a much earlier time.</summary>
-    /// <remarks>Without this check, a single wrong response that is years ahead would cause all correct times to be rejected for years.</remarks>
+    /// <remarks>
+    /// Without this check, a single wrong response that is years ahead would cause all correct times to be rejected for
+    /// years.
+    /// </remarks>
     private static bool IsCorrection(DateTime time)
     {
         if (s_configuration is not { ErrorMargin: var margin } || UtcServerTime - time <= margin) return false;

@@ -11,7 +11,10 @@ public sealed class ValidatedTimeConfiguration : FilterableConfiguration
     private static readonly TimeSpan s_errorMargin = TimeSpan.FromHours(6);
     private const int DefaultInterval = 300;
 
-    /// <summary>How long the time is trusted after the time server's last response, and how far it may differ from the time in this response.</summary>
+    /// <summary>
+    /// How long the time is trusted after the time server's last response, and how far it may differ from the time in
+    /// this response.
+    /// </summary>
     public TimeSpan ErrorMargin { get; private set; } = s_errorMargin;
 
     /// <summary>Seconds between two checks whether the time is still trusted. 0 checks it in each frame.</summary>

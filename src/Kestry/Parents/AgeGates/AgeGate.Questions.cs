@@ -6,8 +6,8 @@ public partial class AgeGate
     private const int DefaultAdulthoodAge = 18;
 
     /// <summary>
-    /// Returns the type with this case-sensitive name. Returns <c>Default</c> for unknown names, and for <c>Age</c> and <c>CustomMixedAudienceGate</c>, which
-    /// only code can request.
+    /// Returns the type with this case-sensitive name. Returns <c>Default</c> for unknown names, and for <c>Age</c> and
+    /// <c>CustomMixedAudienceGate</c>, which only code can request.
     /// </summary>
     public static AgeGateChallengeType GetChallengeType(string? name) => name switch
     {
@@ -49,7 +49,10 @@ public partial class AgeGate
         AwaitAnswer();
     }
 
-    /// <summary>Changes the kind of question if remote configuration sets another one for the part of the game that has opened the age gate.</summary>
+    /// <summary>
+    /// Changes the kind of question if remote configuration sets another one for the part of the game that has opened
+    /// the age gate.
+    /// </summary>
     /// <param name="location">The part of the game that has opened the age gate, in upper case.</param>
     public void CheckOverrideLocation(string location)
     {
@@ -83,7 +86,8 @@ public partial class AgeGate
     }
 
     /// <summary>
-    /// Clears the input and shows a new question of the current challenge. If wrong answers have caused a pause, the question appears after the pause.
+    /// Clears the input and shows a new question of the current challenge. If wrong answers have caused a pause, the
+    /// question appears after the pause.
     /// </summary>
     public void InitializeChallenge()
     {
@@ -98,7 +102,8 @@ public partial class AgeGate
         if (Challenge is { IsGuessable: true } && GuessingPause.SecondsLeft > 0) AwaitEndOfPause(Challenge);
     }
 
-    /// <summary>Ignores input until the pause is over. Meanwhile, the gate looks the same as after a wrong answer, and shows the remaining time.</summary>
+    /// <summary>Ignores input until the pause is over.</summary>
+    /// <remarks>Meanwhile, the gate looks the same as after a wrong answer, and shows the remaining time.</remarks>
     private void AwaitEndOfPause(AgeGateChallenge challenge)
     {
         IsShowingResult = true;
@@ -119,7 +124,8 @@ public partial class AgeGate
         }
     }
 
-    /// <summary>Clears the input and unlocks the keypad for the next answer. A previous result that was not reported yet is discarded.</summary>
+    /// <summary>Clears the input and unlocks the keypad for the next answer.</summary>
+    /// <remarks>A previous result that was not reported yet is discarded.</remarks>
     private void AwaitAnswer()
     {
         _waitTimer.Stop();

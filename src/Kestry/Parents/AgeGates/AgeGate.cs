@@ -4,8 +4,12 @@ using Kestry.Utilities;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Runs the challenge of an age gate: shows a question, collects the input, and shows the result for a moment.</summary>
-/// <remarks>Raises <see cref="ResultReceived"/> when the player has passed or failed, but does not close the view.</remarks>
+/// <summary>
+/// Runs the challenge of an age gate: shows a question, collects the input, and shows the result for a moment.
+/// </summary>
+/// <remarks>
+/// Raises <see cref="ResultReceived"/> when the player has passed or failed, but does not close the view.
+/// </remarks>
 public partial class AgeGate : Component
 {
     private const double MaxDoubleClickTime = 1;            // seconds; some people click slowly
@@ -14,7 +18,8 @@ public partial class AgeGate : Component
 
     [Authored] private AgeGateChallengeType _challengeType = AgeGateChallengeType.Sequence;
     [Authored] private float _messageDelay = 1;              // seconds for which a result is shown
-    /// <summary>Seconds for which success is shown. If negative, <c>_messageDelay</c> is used. A challenge can override both.</summary>
+    /// <summary>Seconds for which success is shown.</summary>
+    /// <remarks>If negative, <c>_messageDelay</c> is used. A challenge can override both.</remarks>
     [Authored] private float _successDelay = -1;
     [Authored] private AgeGateViewUi? _ui = null;
 
@@ -55,7 +60,8 @@ public partial class AgeGate : Component
 
     /// <summary>Cancelled until there is a final result.</summary>
     public AgeGateChallengeResult Result { get; private set; } = AgeGateChallengeResult.Cancelled;
-    /// <summary>If true, a challenge that asks for the birth year accepts every age, and saves the year. Also applies to the current challenge.</summary>
+    /// <summary>If true, a challenge that asks for the birth year accepts every age, and saves the year.</summary>
+    /// <remarks>Also applies to the current challenge.</remarks>
     public bool SaveBirthYear
     {
         get;
@@ -132,7 +138,9 @@ public partial class AgeGate : Component
     // ---- Input ----
 
     public string GetUserInput() => _input.ToString();
-    /// <summary>Returns the player's input as the age gate displays it, with the digits of the player's language.</summary>
+    /// <summary>
+    /// Returns the player's input as the age gate displays it, with the digits of the player's language.
+    /// </summary>
     public string GetLocalizedUserInput() => _localizedInput.ToString();
 
     public void LockKeypad() => SetKeypadInteractable(false);
@@ -245,7 +253,8 @@ public partial class AgeGate : Component
         _waitTimer.Start(Challenge is { MessageDisplayDelayDuration: >= 0 and var delay } ? delay : defaultDelay);
     }
 
-    /// <summary>Shows a message in place of the player's input. If the age gate has no input field, the message replaces the question.</summary>
+    /// <summary>Shows a message in place of the player's input.</summary>
+    /// <remarks>If the age gate has no input field, the message replaces the question.</remarks>
     private void ShowMessage(string message)
     {
         if (Labels is not { } labels) return;

@@ -17,7 +17,10 @@ public interface IAnswerableChallenge
 /// <summary>Creates questions and checks the answers. A new challenge already has its first question.</summary>
 public abstract class AgeGateChallenge
 {
-    /// <summary>If <see cref="MessageDisplayDelayDuration"/> has this value, the age gate determines how long the result of an answer is shown.</summary>
+    /// <summary>
+    /// If <see cref="MessageDisplayDelayDuration"/> has this value, the age gate determines how long the result of an
+    /// answer is shown.
+    /// </summary>
     protected const float DefaultDelay = -1;
 
     private readonly DurationTracker _attemptDuration = new();
@@ -40,12 +43,14 @@ public abstract class AgeGateChallenge
     public string TopTitle { get; protected set; } = "";
     public string MiddleTitle { get; protected set; } = "";
 
-    /// <summary>How long the result of an answer is shown, in seconds. If negative, the age gate uses its own duration.</summary>
+    /// <summary>How long the result of an answer is shown, in seconds.</summary>
+    /// <remarks>If negative, the age gate uses its own duration.</remarks>
     public float MessageDisplayDelayDuration { get; protected set; } = DefaultDelay;
 
     public virtual bool EnableResetInputButton => false;
     public virtual bool EnableOkButton => false;
-    /// <summary>Whether the input is checked after each key. Otherwise it is only checked when the player confirms it.</summary>
+    /// <summary>Whether the input is checked after each key.</summary>
+    /// <remarks>Otherwise it is only checked when the player confirms it.</remarks>
     public virtual bool ChallengeOnButtonPress => true;
     /// <summary>-1 for no limit.</summary>
     public virtual int MaxInputLength => -1;
@@ -54,13 +59,15 @@ public abstract class AgeGateChallenge
     /// double-click every key.
     /// </summary>
     internal virtual bool CanBeginWithDoubleDigit => true;
-    /// <summary>True if random taps would soon hit the right answer. Each wrong answer then causes a <see cref="GuessingPause"/>.</summary>
+    /// <summary>True if random taps would soon hit the right answer.</summary>
+    /// <remarks>Each wrong answer then causes a <see cref="GuessingPause"/>.</remarks>
     public virtual bool IsGuessable => false;
 
     /// <summary>Creates a new question.</summary>
     public abstract void Reset();
     public abstract bool IsValidResponse(string input);
-    /// <summary>Called when the keypad is locked. Dims those parts of the question that are not dimmed together with the keypad.</summary>
+    /// <summary>Called when the keypad is locked.</summary>
+    /// <remarks>Dims those parts of the question that are not dimmed together with the keypad.</remarks>
     public virtual void Dim() { }
 
     public virtual void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
@@ -82,7 +89,9 @@ public abstract class AgeGateChallenge
         AgeGateTelemetry.AttemptAgeGate([]);
     }
 
-    /// <summary>Moves an object with all its children to another layer, for example to draw an age gate over another view.</summary>
+    /// <summary>
+    /// Moves an object with all its children to another layer, for example to draw an age gate over another view.
+    /// </summary>
     public static void ChangeLayers(Transform transform, string layerName)
     {
         int layer = Layers.Find(layerName);
@@ -92,7 +101,8 @@ public abstract class AgeGateChallenge
             return;
         }
         Change(transform);
-        // Use the topmost camera that draws the canvas on its new layer. With another camera, the canvas could be hidden, or receive no touches.
+        // Use the topmost camera that draws the canvas on its new layer. With another camera, the canvas could be
+        // hidden, or receive no touches.
         if (transform.Object.Get<Canvas>() is { } canvas && Camera.All.LastOrDefault(camera => camera.CullingMask.Has(canvas.Object.Layer)) is { } visibleCamera) canvas.Camera = visibleCamera;
 
         void Change(Transform changed)

@@ -4,7 +4,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Remote configuration of all age gates. Sets their default challenge, and other challenges for certain parts of the game.</summary>
+/// <summary>Remote configuration of all age gates.</summary>
+/// <remarks>Sets their default challenge, and other challenges for certain parts of the game.</remarks>
 public sealed class AgeGateConfiguration : FilterableConfiguration
 {
     public const string ConfigFilename = "AgeGate";
@@ -15,7 +16,9 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
 
     public override string Key => ConfigFilename;
 
-    /// <summary>Gates that ask for the player's age reject answers above this age, and below <see cref="MinimumAge"/>.</summary>
+    /// <summary>
+    /// Gates that ask for the player's age reject answers above this age, and below <see cref="MinimumAge"/>.
+    /// </summary>
     public int MaximumAge { get; private set; } = 114;
     public int MinimumAge { get; private set; }
     /// <summary>Has no effect: <see cref="AgeGateBuilder.ShowCloseButton"/> decides.</summary>
@@ -26,10 +29,13 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
     public bool FullScreenCloseButtonEnabled { get; private set; } = true;
     /// <summary>The default type, for gates that don't request another one.</summary>
     public AgeGateChallengeType AgeGateChallengeType { get; private set; }
-    /// <summary>Whether exit gates that show an image of another app also show the logo of the ESRB, which assigns age ratings.</summary>
+    /// <summary>
+    /// Whether exit gates that show an image of another app also show the logo of the ESRB, which assigns age ratings.
+    /// </summary>
     public bool ShowESRBLogoInExitGate { get; private set; } = true;
     /// <summary>
-    /// Names of images. An exit gate, which is shown before the player leaves the app, asks the player to tap one of them. Unknown names are ignored.
+    /// Names of images. An exit gate, which is shown before the player leaves the app, asks the player to tap one of
+    /// them. Unknown names are ignored.
     /// </summary>
     public IReadOnlyList<string> ExitGateImages { get; private set; } = s_defaultExitGateImages;
 
@@ -43,14 +49,16 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
         ShowCloseButton = document.Read("ShowCloseButton", true);
         AgeEnteredDelay = document.Read("AgeEnteredDelay", 0f);
         FullScreenCloseButtonEnabled = document.Read("FullScreenCloseButtonEnabled", true);
-        // The configuration must not set types that only code can request, such as Age. GetChallengeType replaces them with the default type.
+        // The configuration must not set types that only code can request, such as Age. GetChallengeType replaces them
+        // with the default type.
         AgeGateChallengeType = AgeGate.GetChallengeType(document.Read("DefaultAgeGateChallengeType", AgeGateChallengeType.Default).ToString());
         ShowESRBLogoInExitGate = document.Read("ShowESRBLogoInExitGate", true);
         ExitGateImages = document.Values["ExitGateImages"] is ArrayList images && images.Cast<object?>().All(static name => name is string) ? [.. images.Cast<string>()] : s_defaultExitGateImages;
         if (document.Values["AgeGateOverrides"] is ArrayList overrides) ReadOverrides(overrides);
     }
 
-    /// <summary>Reads which parts of the game have their own type of age gate challenge. If a part is listed several times, the last entry is used.</summary>
+    /// <summary>Reads which parts of the game have their own type of age gate challenge.</summary>
+    /// <remarks>If a part is listed several times, the last entry is used.</remarks>
     private void ReadOverrides(ArrayList overrides)
     {
         _overrides.Clear();
@@ -64,7 +72,9 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>Loads the remote configuration of age gates before the first scene is loaded, and raises an event when it changes.</summary>
+/// <summary>
+/// Loads the remote configuration of age gates before the first scene is loaded, and raises an event when it changes.
+/// </summary>
 public static class AgeGateInitializer
 {
     static AgeGateInitializer() => Statics.Resetting += static () =>
@@ -82,6 +92,8 @@ public static class AgeGateInitializer
         Configuration.Updated += static updated => Guard.Raise(ConfigurationUpdated, updated as AgeGateConfiguration);
     }
 
-    /// <summary>Loads the settings at this path, or creates default ones, and applies the remote configuration.</summary>
+    /// <summary>
+    /// Loads the settings at this path, or creates default ones, and applies the remote configuration.
+    /// </summary>
     public static T Load<T>(string overrideResourcePath) where T : DynamicConfiguration => UI.KUIInitializer.Load<T>(overrideResourcePath);
 }

@@ -4,12 +4,24 @@ using Kestry.Saving;
 
 namespace Kestry.AgeGates
 {
-    /// <summary>Collects the properties of the current age gate, such as the questions and the answers, and logs them in telemetry events.</summary>
-    /// <remarks>Any part of the game can add properties with <see cref="AddProperty"/>. They are kept until they are overwritten or cleared.</remarks>
+    /// <summary>
+    /// Collects the properties of the current age gate, such as the questions and the answers, and logs them in
+    /// telemetry events.
+    /// </summary>
+    /// <remarks>
+    /// Any part of the game can add properties with <see cref="AddProperty"/>. They are kept until they are overwritten
+    /// or cleared.
+    /// </remarks>
     public static class AgeGateTelemetry
     {
-        /// <summary>Names of the properties. <c>HubType</c> is the view that has promoted another app, and <c>CreativeName</c> the image of that app.</summary>
-        /// <remarks><c>ParentPositionNumber</c> is the app's position in this view. For an interstitial, it is how many were shown in this session.</remarks>
+        /// <summary>
+        /// Names of the properties. <c>HubType</c> is the view that has promoted another app, and <c>CreativeName</c>
+        /// the image of that app.
+        /// </summary>
+        /// <remarks>
+        /// <c>ParentPositionNumber</c> is the app's position in this view. For an interstitial, it is how many were
+        /// shown in this session.
+        /// </remarks>
         public static class Keys
         {
             public const string EntryPoint = "entry_point", EntryPointDetails = "entry_point_details", AppName = "app_name", HubType = "hub_type";
@@ -23,7 +35,10 @@ namespace Kestry.AgeGates
         public static class Values
         {
             public const string NotCrossPromo = "NotCrossPromo", NotApplicable = "N/A", Unknown = "Unknown", Zero = "0";
-            /// <summary>Values of <see cref="Keys.AppName"/> for age gates that protect a part of this app, and don't lead to another app.</summary>
+            /// <summary>
+            /// Values of <see cref="Keys.AppName"/> for age gates that protect a part of this app, and don't lead to
+            /// another app.
+            /// </summary>
             public const string Settings = "Settings", Store = "Store";
         }
 
@@ -64,7 +79,9 @@ namespace Kestry.AgeGates
                 Keys.Attempt2CorrectAnswer, Keys.Attempt2Images, Keys.ParentPositionNumber, Keys.AppCurrentlyInstalled, Keys.Duration, Keys.CloseReason);
         }
 
-        /// <param name="eventParameters">Ignored: the event contains the properties that were set with AddProperty.</param>
+        /// <param name="eventParameters">
+        /// Ignored: the event contains the properties that were set with AddProperty.
+        /// </param>
         public static void AttemptAgeGate(Dictionary<string, string>? eventParameters)
         {
             s_properties.TryAdd(Keys.Attempts, Values.Zero);
@@ -97,7 +114,9 @@ namespace Kestry.AgeGates.Telemetry
     {
         private const string MixedGateTelemetrySentKey = "MixedGateTelemetrySent";
 
-        /// <param name="telemetryLocation">The beginning of the event's full name, such as "Map" in "Map.AgeGate.Age.Closed".</param>
+        /// <param name="telemetryLocation">
+        /// The beginning of the event's full name, such as "Map" in "Map.AgeGate.Age.Closed".
+        /// </param>
         public static void LogResult(string contextName, string? location, AgeGateChallengeType challengeType, AgeGateChallengeResult result, int failedAttempts, string? telemetryLocation)
         {
             var resultName = result switch
@@ -124,7 +143,8 @@ namespace Kestry.AgeGates.Telemetry
             Log($"{prefix}AgeGate.{challengeType}.{result}", telemetryEvent, new(telemetryEvent.GetParameters()));
         }
 
-        /// <summary>Reports whether the player is underage. <see cref="LogResult"/> calls this only once per installation.</summary>
+        /// <summary>Reports whether the player is underage.</summary>
+        /// <remarks><see cref="LogResult"/> calls this only once per installation.</remarks>
         public static void LogMixedGateEvents()
         {
             bool isUnderage = AgeGate.UserInfo.IsUnderage;
@@ -133,7 +153,10 @@ namespace Kestry.AgeGates.Telemetry
             Log($"MixedGate.{(isUnderage ? "UnderAge" : "OverAge")}", telemetryEvent, null);
         }
 
-        /// <summary>Logs an event under two names: its own name, and a full name that includes the result, such as "MixedGate.UnderAge".</summary>
+        /// <summary>
+        /// Logs an event under two names: its own name, and a full name that includes the result, such as
+        /// "MixedGate.UnderAge".
+        /// </summary>
         private static void Log(string fullName, TelemetryEvent telemetryEvent, Dictionary<string, string>? parameters)
         {
             KestryTelemetry.LogEvent(fullName, parameters, ignoreWhitelist: true);

@@ -8,7 +8,10 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>The view of an age gate. Its result is reported exactly once, no matter how the view is closed.</summary>
-/// <remarks>The open view changes the game's multi-touch setting and random state. Both are restored before the result is reported.</remarks>
+/// <remarks>
+/// The open view changes the game's multi-touch setting and random state. Both are restored before the result is
+/// reported.
+/// </remarks>
 public class AgeGateView : KUIView
 {
     private const string SuccessAction = "SUCCESS", CloseAction = "CLOSE";
@@ -62,14 +65,20 @@ public class AgeGateView : KUIView
         Guard.Raise(_opened);
     }
 
-    /// <summary>Closes without a transition, so that code that receives the result of the age gate can open the next view immediately.</summary>
+    /// <summary>
+    /// Closes without a transition, so that code that receives the result of the age gate can open the next view
+    /// immediately.
+    /// </summary>
     public override void CloseView(Dictionary<string, object?>? parameters)
     {
         base.CloseView(parameters);
         End(_ageGate != null ? _ageGate.Result : AgeGateChallengeResult.Cancelled);
     }
 
-    /// <summary>Restores the game's multi-touch setting and random state immediately, because the view below may continue the game in the same frame.</summary>
+    /// <summary>
+    /// Restores the game's multi-touch setting and random state immediately, because the view below may continue the
+    /// game in the same frame.
+    /// </summary>
     protected override void OnViewClosed()
     {
         RestoreGameState();
@@ -83,7 +92,9 @@ public class AgeGateView : KUIView
         if (_hasResult) CloseWithResult();
     }
 
-    /// <summary>Reports the age gate as cancelled if <see cref="FlowManager"/> has replaced this view without closing it first.</summary>
+    /// <summary>
+    /// Reports the age gate as cancelled if <see cref="FlowManager"/> has replaced this view without closing it first.
+    /// </summary>
     protected override void OnDestroyed()
     {
         End(AgeGateChallengeResult.Cancelled);
@@ -128,7 +139,8 @@ public class AgeGateView : KUIView
         if (parameters.TryGetValue(AgeGateParameters.ChallengeParameters, out var challengeParameters)) _ageGate.ChallengeParameters = challengeParameters as Dictionary<string, object?>;
         if (_ageGate.Labels is { } labels) labels.BottomTitle = AgeGateUtilities.GetLocalizedText(parameters.GetValueOrDefault(AgeGateParameters.NoteMessage) as string ?? "AGEGATE_LEAVING_APP");
 
-        // Use the type of challenge that the caller requests, or else the one that is configured for the part of the game that has opened the gate.
+        // Use the type of challenge that the caller requests, or else the one that is configured for the part of the
+        // game that has opened the gate.
         var type = ParseChallengeType(parameters.GetValueOrDefault(AgeGateParameters.ChallengeType));
         if (type != AgeGateChallengeType.Default) SetChallengeType(type);
         else if (_firingLocation.Length > 0) _ageGate.CheckOverrideLocation(_firingLocation);

@@ -4,8 +4,8 @@ namespace Kestry.AgeGates;
 /// <remarks>Only used for questions that can soon be solved by tapping at random.</remarks>
 internal static class GuessingPause
 {
-    // After wrong answers, there are pauses of 1, 5 and 25 seconds, and then of two minutes each: Growth is the factor between them, and MaxPause is in
-    // seconds.
+    // After wrong answers, there are pauses of 1, 5 and 25 seconds, and then of two minutes each: Growth is the factor
+    // between them, and MaxPause is in seconds.
     private const double Growth = 5, MaxPause = 120;
     private const double ForgetDelay = 600;                  // earlier wrong answers are forgotten this many seconds after the last pause
 

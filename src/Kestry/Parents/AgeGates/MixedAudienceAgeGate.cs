@@ -6,7 +6,8 @@ using Kestry.Utilities;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Asks every player for their age, which is typed and then confirmed. The confirm button changes its look when the age is complete.</summary>
+/// <summary>Asks every player for their age, which is typed and then confirmed.</summary>
+/// <remarks>The confirm button changes its look when the age is complete.</remarks>
 public sealed class MixedAudienceAgeGate : AgeGate
 {
     private const string PassedKey = "PASSED_MIXED_AUDIENCE_AGE_GATE";
@@ -73,7 +74,10 @@ public sealed class MixedAudienceAgeGate : AgeGate
         if (GetUserInput().Length == MaxAgeLength) LockKeypad();
     }
 
-    /// <summary>Changes the look of the confirm button when the age is complete: after the third digit, or if no further digit is typed in time.</summary>
+    /// <summary>
+    /// Changes the look of the confirm button when the age is complete: after the third digit, or if no further digit
+    /// is typed in time.
+    /// </summary>
     public void OnKeyboardRelease(string value, string localizedValue)
     {
         if (IsShowingResult || Challenge?.IsValidResponse(GetUserInput()) != true) return;

@@ -7,7 +7,10 @@ public sealed class UserInfo
 {
     private const string BirthYearKey = "BIRTHYEAR";
 
-    /// <summary>The age from which a player counts as an adult. 0 if it is not set: this app never sets it, and age gates then use 18.</summary>
+    /// <summary>
+    /// The age from which a player counts as an adult. 0 if it is not set: this app never sets it, and age gates then
+    /// use 18.
+    /// </summary>
     public int AdulthoodAge { get; set; }
     /// <summary>0 if it is not known.</summary>
     public int BirthYear { get; set; }

@@ -16,7 +16,10 @@ public sealed class LegalPopupConfiguration : FilterableConfiguration
 
     public override string Key => "LegalPopup";
 
-    /// <summary>Whether the publisher has decided about the message: the server has sent this configuration, now or in an earlier session, or has none.</summary>
+    /// <summary>
+    /// Whether the publisher has decided about the message: the server has sent this configuration, now or in an
+    /// earlier session, or has none.
+    /// </summary>
     public bool IsFromServer => DidReceiveDataFromServer || _isMissingOnServer || Configuration is { IsPackaged: false };
 
     public bool Enabled { get; private set; }

@@ -5,7 +5,9 @@ using Kestry.UI;
 
 namespace Kestry.Legal;
 
-/// <summary>Determines whether there is a message about the legal terms that the player has not confirmed yet.</summary>
+/// <summary>
+/// Determines whether there is a message about the legal terms that the player has not confirmed yet.
+/// </summary>
 public static class LegalRequirementsManager
 {
     private const string LastShownAppVersion = "LastShownAppVersion", LastShownConfigKey = "LastShownConfigKey";
@@ -14,7 +16,10 @@ public static class LegalRequirementsManager
 
     public static LegalPopupConfiguration? Configuration { get; private set; }
 
-    /// <summary>True if the player still has to confirm a message, or if this is not known yet because the server has not answered.</summary>
+    /// <summary>
+    /// True if the player still has to confirm a message, or if this is not known yet because the server has not
+    /// answered.
+    /// </summary>
     public static bool IsPopupPending => Configuration is not { IsFromServer: true } || ShouldShowPopup();
 
     public static void Initialize() => Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");

@@ -3,8 +3,13 @@ using Kestry.UI;
 
 namespace Kestry.Legal;
 
-/// <summary>Shows the message about the legal terms if there is a new one, and then continues the launch. The view itself is invisible.</summary>
-/// <remarks>To continue, the view triggers the <see cref="FlowManager"/> action that is set in the parameter "NEXT_ACTION".</remarks>
+/// <summary>
+/// Shows the message about the legal terms if there is a new one, and then continues the launch. The view itself is
+/// invisible.
+/// </summary>
+/// <remarks>
+/// To continue, the view triggers the <see cref="FlowManager"/> action that is set in the parameter "NEXT_ACTION".
+/// </remarks>
 public sealed class LegalView : View
 {
     private string? _nextAction;
@@ -20,7 +25,8 @@ public sealed class LegalView : View
         else OnClose();
     }
 
-    /// <summary>Called when the dialog has closed, or if it could not be opened. Continues the launch, no matter what the player has chosen.</summary>
+    /// <summary>Called when the dialog has closed, or if it could not be opened.</summary>
+    /// <remarks>Continues the launch, no matter what the player has chosen.</remarks>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

@@ -4,7 +4,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Legal;
 
-/// <summary>Settings for the logo of the board that has rated the game for an age group. They are part of the remote configuration.</summary>
+/// <summary>Settings for the logo of the board that has rated the game for an age group.</summary>
+/// <remarks>They are part of the remote configuration.</remarks>
 public abstract class RatingBoardLogo
 {
     public bool Show { get; private set; } = true;
@@ -13,7 +14,8 @@ public abstract class RatingBoardLogo
     public string Url { get; private set; } = "";
     public bool UseAgeGate { get; private init; } = true;
 
-    /// <summary>Reads the logo from a string with JSON in the remote configuration. Returns default values if this string is missing or invalid.</summary>
+    /// <summary>Reads the logo from a string with JSON in the remote configuration.</summary>
+    /// <remarks>Returns default values if this string is missing or invalid.</remarks>
     internal static T Read<T>(JsonFile document, string key) where T : RatingBoardLogo, new()
     {
         var defaults = new T();

@@ -3,7 +3,10 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Ratings;
 
-/// <summary>Remote configuration that sets when players are asked to rate the app, and the address of the store page where they can do so.</summary>
+/// <summary>
+/// Remote configuration that sets when players are asked to rate the app, and the address of the store page where they
+/// can do so.
+/// </summary>
 public sealed class RateThisAppConfiguration : FilterableConfiguration
 {
     // The hosts of the app stores. If a host is empty, the app has no page in that store.
@@ -13,7 +16,8 @@ public sealed class RateThisAppConfiguration : FilterableConfiguration
 
     public override string Key => "RateThisApp";
 
-    // Players have to complete this many game loops, in the session and in total, before they are asked for a rating. Each loop ends with a reward.
+    // Players have to complete this many game loops, in the session and in total, before they are asked for a rating.
+    // Each loop ends with a reward.
     public int MinLoopsSession { get; private set; } = 2;
     public int MinLoopsLifetime { get; private set; } = 6;
     /// <summary>How often a player can be asked in one session.</summary>
@@ -24,7 +28,9 @@ public sealed class RateThisAppConfiguration : FilterableConfiguration
     /// <summary>Address of the store page without the app's identifier. Empty if there is no page.</summary>
     public string Url => CutBefore('{', CutBefore('?', Urls.Url));
 
-    /// <summary>The address at which <see cref="Distribution.AppleAppStore"/> requests the ID of an app's page.</summary>
+    /// <summary>
+    /// The address at which <see cref="Distribution.AppleAppStore"/> requests the ID of an app's page.
+    /// </summary>
     public string AppleLookupUrl => BuildUrl("https", _appleLookupHost, "/lookup");
 
     private PlatformSpecificUrl Urls => _url ??= new(new Hashtable

@@ -25,7 +25,8 @@ public sealed class RateThisAppDialogBuilder
 
     private void OnConfirmed()
     {
-        // Call CloseView before the age gate opens. After the gate, the dialog has already closed itself, so CloseView would close another view.
+        // Call CloseView before the age gate opens. After the gate, the dialog has already closed itself, so CloseView
+        // would close another view.
         DialogPromptView.CloseView();
         if (!UseAgeGate)
         {

@@ -8,7 +8,8 @@ using Kestry.UI;
 namespace Kestry.Ratings;
 
 /// <summary>
-/// Asks players to rate the app in its store, once they have played enough to have an opinion. Players who have rated it are not asked again.
+/// Asks players to rate the app in its store, once they have played enough to have an opinion. Players who have rated
+/// it are not asked again.
 /// </summary>
 [UnscaledTime]
 public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
@@ -20,7 +21,8 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
 
     static RateThisAppManager() => Statics.Resetting += static () => HasCompletedInitialCondition = HasStorePage;
 
-    /// <summary>Players are only asked for a rating if this returns true. By default, it returns whether the app has a store page.</summary>
+    /// <summary>Players are only asked for a rating if this returns true.</summary>
+    /// <remarks>By default, it returns whether the app has a store page.</remarks>
     public static Func<bool> HasCompletedInitialCondition { get; set; } = HasStorePage;
 
     public static bool HasStorePage() => !IsInstanceNull && Instance._configuration is { Url.Length: > 0 };
@@ -81,7 +83,8 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
 
     public void OpenRateThisAppUrl() => _platform?.OpenProductPage(App.Identifier, null);
 
-    // The app counts as rated when its store page has been opened. If the page could not be opened, the player can't have rated the app.
+    // The app counts as rated when its store page has been opened. If the page could not be opened, the player can't
+    // have rated the app.
     private void OnPageOpened() => IsAppRated = true;
 
     public override string ToString() =>

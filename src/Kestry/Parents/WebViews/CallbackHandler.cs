@@ -11,7 +11,9 @@ public sealed class CallbackHandler<T> where T : notnull
     public void Invoke(T key) => Guard.Raise(_callbacks.GetValueOrDefault(key));
     public void Clear() => _callbacks.Clear();
 
-    /// <summary>Removes the callbacks of all keys, and then calls the callback of this key, so that it can register new ones.</summary>
+    /// <summary>
+    /// Removes the callbacks of all keys, and then calls the callback of this key, so that it can register new ones.
+    /// </summary>
     public void InvokeLast(T key)
     {
         var last = _callbacks.GetValueOrDefault(key);

@@ -4,7 +4,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.WebViews;
 
-/// <summary>Remote configuration of the domains that may be opened. It is loaded as soon as this object is created.</summary>
+/// <summary>Remote configuration of the domains that may be opened.</summary>
+/// <remarks>It is loaded as soon as this object is created.</remarks>
 public sealed class NativeWebViewConfiguration : FilterableConfiguration
 {
     private string[] _whitelist = [], _blacklist = [];

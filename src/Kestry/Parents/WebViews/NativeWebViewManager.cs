@@ -4,7 +4,8 @@ using Kestry.UI;
 
 namespace Kestry.WebViews;
 
-/// <summary>Opens web pages for parents, such as the privacy policy. Until the page is closed, the UI of the game receives no input.</summary>
+/// <summary>Opens web pages for parents, such as the privacy policy.</summary>
+/// <remarks>Until the page is closed, the UI of the game receives no input.</remarks>
 [UnscaledTime]
 public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManager>
 {
@@ -36,14 +37,18 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
         SetupDomainWhitelist(_configuration!.Whitelist);
         SetupDomainBlacklist(_configuration.HasWhitelist ? "" : _configuration.Blacklist);
         _worker.OpenURL(url);
-        // Each event system becomes the current one when it is enabled. They will be re-enabled in the order of this list, so put the current one at the end.
+        // Each event system becomes the current one when it is enabled. They will be re-enabled in the order of this
+        // list, so put the current one at the end.
         _disabledEventSystems = [.. Objects.FindActive<EventSystem>().Where(static events => events.Enabled).OrderBy(static events => events == EventSystem.Current)];
         SetEnabled(_disabledEventSystems, false);
     }
 
     public static void NativeWebViewShowView(string url) => Instance.OpenNativeWebView(url);
 
-    /// <summary>Only opens a web page. Sets no page options and no lists of allowed or blocked domains, and leaves the UI of the game enabled.</summary>
+    /// <summary>
+    /// Only opens a web page. Sets no page options and no lists of allowed or blocked domains, and leaves the UI of the
+    /// game enabled.
+    /// </summary>
     public void OpenUrlInNativeWebView(string url) => _worker.OpenURL(url);
 
     public void CloseCurrentWebView(string? message) => CloseNativeWebView();

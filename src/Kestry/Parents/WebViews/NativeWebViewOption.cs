@@ -2,7 +2,9 @@ namespace Kestry.WebViews;
 
 public enum NativeWebViewOptionType { CloseCallback, TimeoutCallback, PageLoadedCallback, Javascript, IsScrollable, IsZoomable }
 
-/// <summary>The events that a web view reports to <see cref="NativeWebViewManager.HandleWebViewCallback"/> by name.</summary>
+/// <summary>
+/// The events that a web view reports to <see cref="NativeWebViewManager.HandleWebViewCallback"/> by name.
+/// </summary>
 public enum NativeWebViewCallbackKey { Close, Timeout, PageLoad }
 
 /// <summary>An option for opening a web page: a setting, a script, or a callback for an event.</summary>

@@ -3,7 +3,8 @@ using Kestry.Debugging;
 namespace Kestry.WebViews;
 
 /// <summary>
-/// Opens pages in the default browser. The game can't detect when a page is closed there, so it reports the page as closed one frame later.
+/// Opens pages in the default browser. The game can't detect when a page is closed there, so it reports the page as
+/// closed one frame later.
 /// </summary>
 internal sealed class NativeWebViewWorker
 {
@@ -34,7 +35,8 @@ internal sealed class NativeWebViewWorker
         NativeWebViewManager.Instance.HandleWebViewCallback(nameof(NativeWebViewCallbackKey.Close));
     }
 
-    /// <summary>Sets the allowed domains, separated by commas. They include their subdomains. An empty list allows all domains.</summary>
+    /// <summary>Sets the allowed domains, separated by commas.</summary>
+    /// <remarks>They include their subdomains. An empty list allows all domains.</remarks>
     public void SetupDomainWhitelist(string csv) => _whitelist = Split(csv);
     public void SetupDomainBlacklist(string csv) => _blacklist = Split(csv);
 

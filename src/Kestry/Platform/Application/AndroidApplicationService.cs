@@ -10,7 +10,8 @@ public sealed class AndroidApplicationService : IApplicationService
     public string Version => App.Version;
 }
 
-/// <summary>Finds files that are packaged with the app. Paths can be absolute, or relative to the folder of these files.</summary>
+/// <summary>Finds files that are packaged with the app.</summary>
+/// <remarks>Paths can be absolute, or relative to the folder of these files.</remarks>
 public sealed class AndroidStreamingAssets : IStreamingAssets
 {
     public bool FileExists(string uri)

@@ -1,8 +1,8 @@
 namespace Kestry.Platforms;
 
 /// <summary>
-/// Raises events for the Escape key, which serves as the back button on a desktop computer. Code that creates this object has to keep it alive when the scene
-/// changes.
+/// Raises events for the Escape key, which serves as the back button on a desktop computer. Code that creates this
+/// object has to keep it alive when the scene changes.
 /// </summary>
 public sealed class BackButton : Component, IButton
 {

@@ -1,6 +1,9 @@
 namespace Kestry.Platforms;
 
-/// <summary>Displays a native dialog. It closes before the action of the pressed button runs, so that the action can open another dialog or view.</summary>
+/// <summary>
+/// Displays a native dialog. It closes before the action of the pressed button runs, so that the action can open
+/// another dialog or view.
+/// </summary>
 public sealed class DialogPanel : Component
 {
     [Authored] private Text _title = null!;

@@ -3,7 +3,8 @@ using Kestry.Analytics;
 namespace Kestry.Authentication.Services;
 
 /// <summary>
-/// Treats a device as internal if the publisher's authenticator app is installed on it and the saved data includes a file signed by the publisher.
+/// Treats a device as internal if the publisher's authenticator app is installed on it and the saved data includes a
+/// file signed by the publisher.
 /// </summary>
 /// <remarks>Not used by this app: no module registers it.</remarks>
 public sealed class AndroidAuthenticationService : IAuthenticationService

@@ -3,8 +3,13 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Authentication;
 
-/// <summary>Settings for two older ways to detect that a device belongs to the publisher. Without this asset, neither works.</summary>
-/// <remarks>The device is detected by a file with the publisher's signature, or by its connection to the publisher's internal network.</remarks>
+/// <summary>
+/// Settings for two older ways to detect that a device belongs to the publisher. Without this asset, neither works.
+/// </summary>
+/// <remarks>
+/// The device is detected by a file with the publisher's signature, or by its connection to the publisher's internal
+/// network.
+/// </remarks>
 [ResourcePath("Authentication/Staff")]
 public sealed class InternalDeviceSettings : ScriptableSingleton<InternalDeviceSettings>
 {

@@ -13,7 +13,8 @@ public static class SignatureFile
     private const string KeyElement = "RSAKeyValue", SignatureElement = "Signature";
 
     /// <summary>
-    /// Verifies the signature with the public key from the settings. The key in the file itself proves nothing, because anybody could have put it there.
+    /// Verifies the signature with the public key from the settings. The key in the file itself proves nothing, because
+    /// anybody could have put it there.
     /// </summary>
     public static bool IsValid(string filePath, string payload)
     {
@@ -35,7 +36,8 @@ public static class SignatureFile
         }
     }
 
-    /// <summary>Signs a file with the publisher's certificate, which is not part of any released app. Without the certificate, no file is written.</summary>
+    /// <summary>Signs a file with the publisher's certificate, which is not part of any released app.</summary>
+    /// <remarks>Without the certificate, no file is written.</remarks>
     public static void Write(string filePath, string payload, string password)
     {
         ArgumentNullException.ThrowIfNull(filePath);

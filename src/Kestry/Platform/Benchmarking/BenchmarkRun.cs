@@ -3,8 +3,8 @@ namespace Kestry.Benchmarking;
 internal static class BenchmarkRun
 {
     /// <summary>
-    /// Runs a benchmark and waits until it has ended. Stops waiting if it fails, is destroyed or exceeds the timeout, so that it cannot prevent the app
-    /// from starting.
+    /// Runs a benchmark and waits until it has ended. Stops waiting if it fails, is destroyed or exceeds the timeout,
+    /// so that it cannot prevent the app from starting.
     /// </summary>
     /// <param name="timeout">In seconds.</param>
     public static IEnumerator RunToEnd(this IBenchmark benchmark, bool force, float timeout)

@@ -17,15 +17,22 @@ public sealed class BenchmarkingSettings : ModuleSettings
     public BenchmarkingSplashScreen? SplashScreen => _splashScreen;
 }
 
-/// <summary>Runs the benchmarks at the first launch, and again when the graphics card or its driver has changed.</summary>
-/// <remarks>When all benchmarks have ended, suggests a quality level that suits the device, and completes the initialization.</remarks>
+/// <summary>
+/// Runs the benchmarks at the first launch, and again when the graphics card or its driver has changed.
+/// </summary>
+/// <remarks>
+/// When all benchmarks have ended, suggests a quality level that suits the device, and completes the initialization.
+/// </remarks>
 public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSettings>
 {
-    /// <summary>Key of the preference that describes the graphics card and driver for which the saved scores are valid.</summary>
+    /// <summary>
+    /// Key of the preference that describes the graphics card and driver for which the saved scores are valid.
+    /// </summary>
     private const string TestedCardKey = "Benchmark graphics card";
 
     /// <summary>
-    /// True if the benchmarks have not run with this graphics card and driver yet. Always false without a window, because the graphics card is not known then.
+    /// True if the benchmarks have not run with this graphics card and driver yet. Always false without a window,
+    /// because the graphics card is not known then.
     /// </summary>
     private static bool HasNewGraphicsCard => Device.GraphicsCard is { } card && Preferences.GetText(TestedCardKey) != $"{card}";
 

@@ -1,6 +1,7 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>Runs all added benchmarks, one after another. Waits only a limited time for each, so that they cannot prevent the app from starting.</summary>
+/// <summary>Runs all added benchmarks, one after another.</summary>
+/// <remarks>Waits only a limited time for each, so that they cannot prevent the app from starting.</remarks>
 public sealed class BenchmarkingService : IBenchmarkingService
 {
     private const float TimeoutSeconds = 90;               // longer than the timeout in BenchmarkSceneAsset, which needs some time to unload its scene

@@ -10,6 +10,8 @@ public sealed class BenchmarkingSplashScreen : Component
     public void Show() => _root.SetActive(true);
     public void Hide() => _root.SetActive(false);
 
-    /// <summary>Destroys the splash screen after a second, so that it still covers the screen while the next view appears.</summary>
+    /// <summary>
+    /// Destroys the splash screen after a second, so that it still covers the screen while the next view appears.
+    /// </summary>
     public void Destroy() => Objects.Destroy(Object, Delay);
 }

@@ -35,7 +35,8 @@ public sealed class BenchmarksSummary : Component
         if (CoreServices.Get<IBenchmarkingService>() is { } service) Show(service);
     }
 
-    // If the app starts with this scene, OnWake is called before the benchmarks have ended. So wait until all of them have a score.
+    // If the app starts with this scene, OnWake is called before the benchmarks have ended. So wait until all of them
+    // have a score.
     protected override void Update()
     {
         if (!_isShown && CoreServices.Get<IBenchmarkingService>() is { } service && service.Benchmarks.All(static benchmark => benchmark.Score > 0)) Show(service);

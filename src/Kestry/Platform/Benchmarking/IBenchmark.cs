@@ -1,6 +1,7 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>How powerful a device is, according to the score of a benchmark. <c>None</c> if the benchmark only provides a score.</summary>
+/// <summary>How powerful a device is, according to the score of a benchmark.</summary>
+/// <remarks><c>None</c> if the benchmark only provides a score.</remarks>
 public enum PerformanceLevel { None = 0, Low = 1000, Medium = 2000, High = 3000 }
 
 /// <summary>Measures the performance of the device, usually once for each graphics card and driver.</summary>

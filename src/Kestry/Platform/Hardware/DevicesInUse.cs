@@ -16,7 +16,9 @@ public sealed class GenericCompass : ICompass
     public float TrueHeading => Device.CompassHeading;
 }
 
-/// <summary>Always reports the full volume, because the volume of a desktop computer is controlled outside the game.</summary>
+/// <summary>
+/// Always reports the full volume, because the volume of a desktop computer is controlled outside the game.
+/// </summary>
 public sealed class AndroidSpeaker : ISpeaker
 {
     public float Volume => 1;

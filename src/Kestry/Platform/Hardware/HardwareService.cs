@@ -3,7 +3,8 @@ using Kestry.Initialization;
 
 namespace Kestry.Hardware;
 
-/// <summary>Provides information about the hardware of a desktop computer. Motion sensors, cameras and microphones are never available to the game.</summary>
+/// <summary>Provides information about the hardware of a desktop computer.</summary>
+/// <remarks>Motion sensors, cameras and microphones are never available to the game.</remarks>
 public sealed class HardwareService : IHardwareService
 {
     private readonly Dictionary<Type, IReadOnlyList<IHardwareDevice?>> _devices = [];

@@ -60,7 +60,8 @@ public interface IDisplay : IHardwareDevice
     Rect[] Cutouts { get; }
     float DensityDpi { get; }
     /// <summary>
-    /// 3 for a high, 2 for a medium and 1 for a low pixel density. Between low and medium, the value is 0: everything then keeps its default size.
+    /// 3 for a high, 2 for a medium and 1 for a low pixel density. Between low and medium, the value is 0: everything
+    /// then keeps its default size.
     /// </summary>
     float DensityScale { get; }
     RenderBuffer DepthBuffer { get; }

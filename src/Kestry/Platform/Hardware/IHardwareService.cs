@@ -1,6 +1,9 @@
 namespace Kestry.Hardware;
 
-/// <summary>Provides information about the device that the app runs on, and an object for each of its parts, such as an <see cref="IDisplay"/>.</summary>
+/// <summary>
+/// Provides information about the device that the app runs on, and an object for each of its parts, such as an
+/// <see cref="IDisplay"/>.
+/// </summary>
 public interface IHardwareService
 {
     string DeviceModel { get; }

@@ -2,7 +2,8 @@ using System.Globalization;
 
 namespace Kestry.Hardware;
 
-// The classes in this file work on any device. HardwareService does not use them, but more specific ones such as AndroidSpeaker.
+// The classes in this file work on any device. HardwareService does not use them, but more specific ones such as
+// AndroidSpeaker.
 
 /// <remarks>Not used by this app.</remarks>
 public sealed class GenericCpu : ICpu

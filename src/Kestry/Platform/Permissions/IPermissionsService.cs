@@ -3,7 +3,8 @@ namespace Kestry.Platforms;
 /// <summary>Checks and requests the permissions that the user can grant to the app.</summary>
 public interface IPermissionsService
 {
-    /// <summary>Raised when the user has granted or denied a permission. Call <see cref="IsAllowed"/> to get the result.</summary>
+    /// <summary>Raised when the user has granted or denied a permission.</summary>
+    /// <remarks>Call <see cref="IsAllowed"/> to get the result.</remarks>
     event Action<Permission>? Updated;
     Permission Camera { get; }
     Permission Microphone { get; }

@@ -3,7 +3,8 @@ using Kestry.Saving;
 
 namespace Kestry.Platforms;
 
-/// <summary>Requests permissions, for example for the camera. The result is sent as a message to a scene object.</summary>
+/// <summary>Requests permissions, for example for the camera.</summary>
+/// <remarks>The result is sent as a message to a scene object.</remarks>
 [UnscaledTime]
 public sealed class Permissions : SingletonComponent<Permissions>
 {
@@ -11,9 +12,14 @@ public sealed class Permissions : SingletonComponent<Permissions>
 
     private Action? _callbacks;
 
-    /// <summary>The area in front of the UI camera that the permission dialog covers on a phone, in world coordinates.</summary>
+    /// <summary>
+    /// The area in front of the UI camera that the permission dialog covers on a phone, in world coordinates.
+    /// </summary>
     public static readonly Box NativePopupBounds = new(new(0.55f, 0.2f, 0), new(269.99f, 126.3f, 1));
-    /// <summary>The area that the "OK" button of a phone's permission dialog covers, in world coordinates in front of the UI camera.</summary>
+    /// <summary>
+    /// The area that the "OK" button of a phone's permission dialog covers, in world coordinates in front of the UI
+    /// camera.
+    /// </summary>
     public static readonly Box NativeOkButtonBounds = new(new(68.2f, -40.4f, 0), new(135.4f, 44.6f, 1));
 
     /// <summary>Returns <c>Unknown</c>, and not <c>Denied</c>, for a permission that is not granted.</summary>
@@ -25,12 +31,19 @@ public sealed class Permissions : SingletonComponent<Permissions>
     /// <summary>Does nothing on a desktop computer, which has no such settings. A phone would open them.</summary>
     public static void GoToPrivacySettings() { }
 
-    /// <summary>Requests a permission. When the user has answered, calls a method of a scene object with "GRANTED" or "DENIED".</summary>
-    /// <remarks>On a desktop computer, the user is not asked, and the callback method is called in the next frame.</remarks>
+    /// <summary>
+    /// Requests a permission. When the user has answered, calls a method of a scene object with "GRANTED" or "DENIED".
+    /// </summary>
+    /// <remarks>
+    /// On a desktop computer, the user is not asked, and the callback method is called in the next frame.
+    /// </remarks>
     public static void RequestPermission(PermissionMediaType mediaType, string callbackGameObjectName, string callbackFunctionName) =>
         FrameLoop.Post(() => Objects.Find(callbackGameObjectName)?.Send(callbackFunctionName, GetDeviceStatus(mediaType) == PermissionStatusType.Granted ? "GRANTED" : "DENIED"));
 
-    /// <summary>Requests a permission. The callback stays registered, so later requests call it as well. Registering it twice has no effect.</summary>
+    /// <summary>
+    /// Requests a permission. The callback stays registered, so later requests call it as well. Registering it twice
+    /// has no effect.
+    /// </summary>
     public void RequestPermission(PermissionMediaType mediaType, Action permissionCallback)
     {
         _callbacks = _callbacks - permissionCallback + permissionCallback;
@@ -40,7 +53,8 @@ public sealed class Permissions : SingletonComponent<Permissions>
     public void TriggerPermissionCallback() => Guard.Raise(_callbacks);
 
     /// <summary>
-    /// Returns the status that the app has saved with <see cref="SetKestryStatus"/>. It can differ from the status in the operating system's settings.
+    /// Returns the status that the app has saved with <see cref="SetKestryStatus"/>. It can differ from the status in
+    /// the operating system's settings.
     /// </summary>
     public static PermissionStatusType GetKestryStatus(PermissionMediaType mediaType) => (PermissionStatusType)SaveManager.Instance.Load(mediaType + StatusSuffix, (int)PermissionStatusType.Unknown);
     public static void SetKestryStatus(PermissionMediaType mediaType, PermissionStatusType statusType) => SaveManager.Instance.Save(mediaType + StatusSuffix, (int)statusType);

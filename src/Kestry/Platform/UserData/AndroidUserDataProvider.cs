@@ -6,8 +6,8 @@ using Kestry.Saving;
 namespace Kestry.UserData;
 
 /// <summary>
-/// Stores user data with the <see cref="SaveManager"/>. Also saves which keys the backup of the device should include, and which keys should be deleted from
-/// it.
+/// Stores user data with the <see cref="SaveManager"/>. Also saves which keys the backup of the device should include,
+/// and which keys should be deleted from it.
 /// </summary>
 public sealed class AndroidUserDataProvider : IUserDataProvider
 {

@@ -2,7 +2,10 @@ using Kestry.Utilities;
 
 namespace Kestry.UserData;
 
-/// <summary>Decides when data about the player may be sent to the publisher's servers: the ID, the account, analytics events, and downloads of ads.</summary>
+/// <summary>
+/// Decides when data about the player may be sent to the publisher's servers: the ID, the account, analytics events,
+/// and downloads of ads.
+/// </summary>
 public static class DataSharing
 {
     private const double CheckInterval = 0.5;
@@ -12,7 +15,10 @@ public static class DataSharing
 
     static DataSharing() => Statics.Resetting += static () => (IsOnHold, s_waiting, s_nextCheck) = (static () => false, null, 0);
 
-    /// <summary>While this returns true, the data stays on the device. The game waits until a parent has confirmed the legal notice.</summary>
+    /// <summary>
+    /// While this returns true, the data stays on the device. The game waits until a parent has confirmed the legal
+    /// notice.
+    /// </summary>
     /// <remarks>Don't call this in each frame, because it may have to look up texts and saved values.</remarks>
     public static Func<bool> IsOnHold { get; set; } = static () => false;
 

@@ -1,7 +1,13 @@
 namespace Kestry.UserData;
 
-/// <summary>A substitute for two services that only phones have: the storage of earlier versions of the app, and the backup of the save data.</summary>
-/// <remarks>Values are only kept in memory until the app quits. No backup is made: <see cref="RequestCount"/> just counts the requests.</remarks>
+/// <summary>
+/// A substitute for two services that only phones have: the storage of earlier versions of the app, and the backup of
+/// the save data.
+/// </summary>
+/// <remarks>
+/// Values are only kept in memory until the app quits. No backup is made: <see cref="RequestCount"/> just counts the
+/// requests.
+/// </remarks>
 public static class GoogleBackupInterop
 {
     public const string NoValue = "{}";

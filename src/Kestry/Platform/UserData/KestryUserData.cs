@@ -2,7 +2,8 @@ using Kestry.Debugging;
 
 namespace Kestry.UserData;
 
-/// <summary>The random ID of this installation, created at the first launch. Anybody who knows it can change the player's saved cloud data.</summary>
+/// <summary>The random ID of this installation, created at the first launch.</summary>
+/// <remarks>Anybody who knows it can change the player's saved cloud data.</remarks>
 public sealed class KestryUserData : LoadUserData<KestryUserData>
 {
     public const string PrivateIdKey = "KESTRY_UNIQUE_USER_ID";
@@ -11,7 +12,8 @@ public sealed class KestryUserData : LoadUserData<KestryUserData>
     private bool _newPrivateId;
 
     public string PrivateId => _privateId;
-    /// <summary>A hash of the private ID. It identifies the player to others, but gives no access to the player's data.</summary>
+    /// <summary>A hash of the private ID.</summary>
+    /// <remarks>It identifies the player to others, but gives no access to the player's data.</remarks>
     public string Fingerprint => _privateId.Length == 0 ? "" : Convert.ToHexStringLower(System.Security.Cryptography.SHA256.HashData(System.Text.Encoding.UTF8.GetBytes(_privateId)));
     /// <summary>True if the ID was created in this session.</summary>
     public bool NewPrivateId => _newPrivateId;

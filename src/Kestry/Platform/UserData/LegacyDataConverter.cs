@@ -4,8 +4,13 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.UserData;
 
-/// <summary>Moves the player's private ID to the user data. Earlier versions of the app stored it in other locations.</summary>
-/// <remarks>Each method returns the ID that it has moved, or an empty string. If several locations contain an ID, the one that is moved last is used.</remarks>
+/// <summary>
+/// Moves the player's private ID to the user data. Earlier versions of the app stored it in other locations.
+/// </summary>
+/// <remarks>
+/// Each method returns the ID that it has moved, or an empty string. If several locations contain an ID, the one that
+/// is moved last is used.
+/// </remarks>
 public static class LegacyDataConverter
 {
     private const string NetworkRecordKey = "KestryNetwork", NetworkIdKey = "KestryID", LogTag = "UserData";
@@ -49,7 +54,8 @@ public static class LegacyDataConverter
     }
 
     /// <summary>
-    /// Moves the player's private ID from the shared preferences of the phone to the user data. The shared preferences are not part of the save data.
+    /// Moves the player's private ID from the shared preferences of the phone to the user data. The shared preferences
+    /// are not part of the save data.
     /// </summary>
     public static string ConvertSharedPreferences()
     {

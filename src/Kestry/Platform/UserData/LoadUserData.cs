@@ -2,7 +2,9 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.UserData;
 
-/// <summary>Loads saved strings that belong to the user, such as IDs, and calls back when all of them have been loaded.</summary>
+/// <summary>
+/// Loads saved strings that belong to the user, such as IDs, and calls back when all of them have been loaded.
+/// </summary>
 public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, new()
 {
     private Action? _loadComplete;
@@ -16,7 +18,8 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
     /// <summary>Override this to call <see cref="LoadString"/> once for each value of the user data.</summary>
     protected abstract void LoadData();
 
-    /// <summary>Calls the callback when all strings have been loaded. If none are being loaded, calls it before this method returns.</summary>
+    /// <summary>Calls the callback when all strings have been loaded.</summary>
+    /// <remarks>If none are being loaded, calls it before this method returns.</remarks>
     public void LoadData(Action? loadComplete)
     {
         _loadComplete += loadComplete;

@@ -1,10 +1,12 @@
 namespace Kestry.Saving.Cloud;
 
-/// <summary>The publisher's cloud save. Receives every int, float and string that <see cref="SaveManager"/> saves.</summary>
+/// <summary>The publisher's cloud save.</summary>
+/// <remarks>Receives every int, float and string that <see cref="SaveManager"/> saves.</remarks>
 public interface ICloudSaving
 {
     /// <summary>
-    /// Raised when a new installation has downloaded the player's data. If that has already happened, new handlers are called immediately.
+    /// Raised when a new installation has downloaded the player's data. If that has already happened, new handlers are
+    /// called immediately.
     /// </summary>
     event Action? ReadComplete;
     void Save(string key, int value, bool isEncrypted);

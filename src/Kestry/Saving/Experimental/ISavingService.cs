@@ -15,7 +15,8 @@ public interface IKeyValueStorage
     void Set<T>(string key, T value);
 }
 
-/// <summary>An alternative to <see cref="SaveManager"/> that can also save objects. Both use the same preferences and the same save file.</summary>
+/// <summary>An alternative to <see cref="SaveManager"/> that can also save objects.</summary>
+/// <remarks>Both use the same preferences and the same save file.</remarks>
 public interface ISavingService
 {
     List<IKeyValueStorage?> Stores { get; }

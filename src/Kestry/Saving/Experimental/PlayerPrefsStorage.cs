@@ -2,7 +2,8 @@ using System.Globalization;
 
 namespace Kestry.Saving.Experimental;
 
-/// <summary>Stores values of the <see cref="SavingService"/> in the preferences. Can also read preferences that other code has saved.</summary>
+/// <summary>Stores values of the <see cref="SavingService"/> in the preferences.</summary>
+/// <remarks>Can also read preferences that other code has saved.</remarks>
 public sealed class PlayerPrefsStorage : IKeyValueStorage
 {
     public bool IsFirstLaunch { get; private set; } = true;

@@ -6,7 +6,10 @@ using Kestry.Serialization.Json;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>Converts values for storages that can only save simple types.</summary>
-/// <remarks>Numbers, dates and the like are saved as text without losing precision. Objects are serialized as JSON and encoded in Base64.</remarks>
+/// <remarks>
+/// Numbers, dates and the like are saved as text without losing precision. Objects are serialized as JSON and encoded
+/// in Base64.
+/// </remarks>
 public static class SavingHelper
 {
     private static readonly ISerializer s_serializer = new JsonSerializer();
@@ -30,7 +33,8 @@ public static class SavingHelper
         return value is DateTime date ? date.ToString("O", CultureInfo.InvariantCulture) : string.Create(CultureInfo.InvariantCulture, $"{value}");
     }
 
-    /// <summary>Parses the text of a stored value. Empty text means that there is no value, unless <typeparamref name="T"/> is string.</summary>
+    /// <summary>Parses the text of a stored value.</summary>
+    /// <remarks>Empty text means that there is no value, unless <typeparamref name="T"/> is string.</remarks>
     internal static T? ParseStored<T>(string text)
     {
         var type = StoredTypeOf<T>();
@@ -38,7 +42,10 @@ public static class SavingHelper
         return IsSimple(type) ? (T?)ParseStored(type, text) : Deserialize<T>(text);
     }
 
-    /// <summary>Also parses numbers and booleans that were saved as another type, because an earlier version of the app may have used that type.</summary>
+    /// <summary>
+    /// Also parses numbers and booleans that were saved as another type, because an earlier version of the app may have
+    /// used that type.
+    /// </summary>
     private static object? ParseStored(Type type, string text) => Type.GetTypeCode(type) switch
     {
         TypeCode.DateTime => DateTime.Parse(text, CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind),
@@ -48,7 +55,10 @@ public static class SavingHelper
         _ => TypeDescriptor.GetConverter(type).ConvertFromInvariantString(text)
     };
 
-    /// <summary>Returns the fallback and logs a warning if the saved value cannot be read, for example because an update has changed its type.</summary>
+    /// <summary>
+    /// Returns the fallback and logs a warning if the saved value cannot be read, for example because an update has
+    /// changed its type.
+    /// </summary>
     /// <remarks>The unreadable value is not deleted.</remarks>
     internal static T? ReadIfPossible<T>(string key, Func<T?> read, T? fallback)
     {

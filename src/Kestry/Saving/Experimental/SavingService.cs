@@ -3,10 +3,13 @@ using Kestry.Debugging;
 
 namespace Kestry.Saving.Experimental;
 
-/// <summary>Saves values in an ordered list of storages. When loading, the last storage in the list that has a value takes precedence.</summary>
+/// <summary>
+/// Saves values in an ordered list of storages. When loading, the last storage in the list that has a value takes
+/// precedence.
+/// </summary>
 /// <remarks>
-/// A value is written to each storage that already contains its key. If the first storage does not contain it, the value is also written to all storages that
-/// accept any key.
+/// A value is written to each storage that already contains its key. If the first storage does not contain it, the
+/// value is also written to all storages that accept any key.
 /// </remarks>
 public class SavingService : ISavingService
 {
@@ -62,7 +65,8 @@ public class SavingService : ISavingService
                 store.Set(key, value);
                 firstHasIt |= i == 0;
             }
-            // If the key is not in the first storage of the list, the value is also written to all storages that accept any key.
+            // If the key is not in the first storage of the list, the value is also written to all storages that accept
+            // any key.
             else if (!firstHasIt && store.ContainsKey(Wildcard)) store.Set(key, value);
         }
     }
@@ -95,7 +99,8 @@ public class SavingService : ISavingService
         }
     }
 
-    /// <summary>Saves every store, even if an earlier one fails. The first exception is thrown at the end, as an <see cref="IOException"/>.</summary>
+    /// <summary>Saves every store, even if an earlier one fails.</summary>
+    /// <remarks>The first exception is thrown at the end, as an <see cref="IOException"/>.</remarks>
     public void Save()
     {
         Exception? first = null;

@@ -2,8 +2,14 @@ using Kestry.Saving.FileStorage;
 
 namespace Kestry.Saving.Experimental.Security;
 
-/// <summary>Stores the values of registered keys in the signed save file, or encrypted in the preferences while that file cannot be used.</summary>
-/// <remarks>Values can also be loaded if their keys are not registered, so that no progress is lost if an update no longer registers a key.</remarks>
+/// <summary>
+/// Stores the values of registered keys in the signed save file, or encrypted in the preferences while that file cannot
+/// be used.
+/// </summary>
+/// <remarks>
+/// Values can also be loaded if their keys are not registered, so that no progress is lost if an update no longer
+/// registers a key.
+/// </remarks>
 public sealed class SecureStorage : IKeyValueStorage
 {
     private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);
@@ -57,7 +63,8 @@ public sealed class SecureStorage : IKeyValueStorage
     }
 
     /// <summary>
-    /// True if a value is still the same after it was written as JSON and read again. Any difference would invalidate the signature of the file.
+    /// True if a value is still the same after it was written as JSON and read again. Any difference would invalidate
+    /// the signature of the file.
     /// </summary>
     private static bool ReadsBackAsWritten(object value) => value switch
     {
@@ -93,8 +100,8 @@ public sealed class SecureStorage : IKeyValueStorage
 public static class ISavingServiceExtensions
 {
     /// <summary>
-    /// Registers a secure key and moves its value from other stores to the secure store. Can be called at each launch: the default is only saved if there is
-    /// no value.
+    /// Registers a secure key and moves its value from other stores to the secure store. Can be called at each launch:
+    /// the default is only saved if there is no value.
     /// </summary>
     public static void AddSecureKey<T>(this ISavingService self, string key, T defaultValue)
     {

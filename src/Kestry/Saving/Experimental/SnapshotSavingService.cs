@@ -6,7 +6,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>
-/// A saving service that also writes each value to a separate file. Snapshots of these files can be loaded later, to test the app in the same state again.
+/// A saving service that also writes each value to a separate file. Snapshots of these files can be loaded later, to
+/// test the app in the same state again.
 /// </summary>
 public sealed class SnapshotSavingService : SavingService
 {
@@ -25,7 +26,8 @@ public sealed class SnapshotSavingService : SavingService
         _snapshotValueStore.Set(key, value);
     }
 
-    /// <summary>Archives all values. <see cref="SaveSnapshotRecording"/> only archives those that were saved during the recording.</summary>
+    /// <summary>Archives all values.</summary>
+    /// <remarks><see cref="SaveSnapshotRecording"/> only archives those that were saved during the recording.</remarks>
     public void Snapshot() => _snapshotValueStore.Save();
     public void LoadSnapshots() => _snapshotValueStore.Load();
     public void StartSnapshotRecording() => _snapshotValueStore.StartRecording();
@@ -74,8 +76,13 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
 
     public void Save() => ZipFile.CreateFromDirectory(Saves, Path.Combine(Zips, Timestamp() + ZipExtension));
 
-    /// <summary>Loads the values from all archives in the order of their names. The names contain the date, so newer values replace older ones.</summary>
-    /// <remarks>Archives that were created by <see cref="SaveRecording"/> are loaded last, so their values replace all others.</remarks>
+    /// <summary>
+    /// Loads the values from all archives in the order of their names. The names contain the date, so newer values
+    /// replace older ones.
+    /// </summary>
+    /// <remarks>
+    /// Archives that were created by <see cref="SaveRecording"/> are loaded last, so their values replace all others.
+    /// </remarks>
     public void Load()
     {
         foreach (var folder in Directory.GetDirectories(Saves)) Directory.Delete(folder, true);

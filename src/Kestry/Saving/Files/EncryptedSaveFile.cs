@@ -7,8 +7,12 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Saving.FileStorage;
 
-/// <summary>The save file of earlier versions. Now only needed to migrate its values to the <see cref="SignedSaveFile"/>.</summary>
-/// <remarks>Despite its name, this file contains plain JSON. If a value is changed, the whole file is written immediately.</remarks>
+/// <summary>
+/// The save file of earlier versions. Now only needed to migrate its values to the <see cref="SignedSaveFile"/>.
+/// </summary>
+/// <remarks>
+/// Despite its name, this file contains plain JSON. If a value is changed, the whole file is written immediately.
+/// </remarks>
 public class EncryptedSaveFile : ISaveFile
 {
     public const string FileExtension = ".bsesf", HashExtension = ".sfh", LogType = "EncryptedSaveFile";
@@ -72,7 +76,8 @@ public class EncryptedSaveFile : ISaveFile
         _hashtable = [];
     }
 
-    // If there is no file in internal storage, uses the one in external storage, both for reading and for later changes.
+    // If there is no file in internal storage, uses the one in external storage, both for reading and for later
+    // changes.
     private string ReadText()
     {
         var text = "";
@@ -100,7 +105,9 @@ public class EncryptedSaveFile : ISaveFile
 
     public static bool HashesAreEqual(byte[]? a, byte[]? b) => a is null || b is null ? a == b : a.AsSpan().SequenceEqual(b);
 
-    /// <summary>Always true: the save files of earlier versions contain nothing that could be used to verify them.</summary>
+    /// <summary>
+    /// Always true: the save files of earlier versions contain nothing that could be used to verify them.
+    /// </summary>
     public static bool SaveDataIsValid(string text) => true;
 
     protected virtual string GetDeviceUniqueIdentifier() => App.DeviceId;

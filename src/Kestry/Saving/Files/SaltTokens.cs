@@ -1,8 +1,8 @@
 namespace Kestry.Saving.FileStorage;
 
 /// <summary>
-/// Salts for signatures and for the keys of encrypted preferences. Save files that were signed with other salts are rejected, so never change the salts of
-/// a published app.
+/// Salts for signatures and for the keys of encrypted preferences. Save files that were signed with other salts are
+/// rejected, so never change the salts of a published app.
 /// </summary>
 public sealed class SaltTokens : SettingsAsset
 {

@@ -3,7 +3,10 @@ using Kestry.Extensions;
 
 namespace Kestry.Saving.FileStorage;
 
-/// <summary>Replaces a save file that cannot be used: stores its values encrypted in the preferences until there is a usable file again.</summary>
+/// <summary>
+/// Replaces a save file that cannot be used: stores its values encrypted in the preferences until there is a usable
+/// file again.
+/// </summary>
 internal sealed class SaveFileFallback : ISaveFile
 {
     public string FilePath => "";
@@ -24,12 +27,13 @@ internal sealed class SaveFileFallback : ISaveFile
         return true;
     }
 
-    /// <summary>Moves a value from the preferences to the save file. If the save file already has a value, keeps that one.</summary>
+    /// <summary>Moves a value from the preferences to the save file.</summary>
+    /// <remarks>If the save file already has a value, keeps that one.</remarks>
     public static void MoveToFile(SignedSaveFile file, string key)
     {
         if (EncryptedPlayerPrefs.GetValue(key) is not { } value) return; // always a string; the save file converts it when a number is loaded
-        // The preferences were only used while the save file was unusable and the player had to start over. So the file's value is older, but has more
-        // progress.
+        // The preferences were only used while the save file was unusable and the player had to start over. So the
+        // file's value is older, but has more progress.
         if (!file.ContainsKey(key)) file.Save(key, value);
         EncryptedPlayerPrefs.RemoveKey(key);
     }

@@ -4,7 +4,10 @@ using Kestry.Saving.Exceptions;
 namespace Kestry.Saving.FileStorage;
 
 /// <summary>Opens the signed save file only once and shares it between all classes that store values in it.</summary>
-/// <remarks>If each class opened the file itself, they would overwrite each other's changes. Changes are written to disk shortly afterwards.</remarks>
+/// <remarks>
+/// If each class opened the file itself, they would overwrite each other's changes. Changes are written to disk shortly
+/// afterwards.
+/// </remarks>
 internal static class SharedSaveFile
 {
     public const string LogType = "SignedSaveFile";
@@ -22,8 +25,8 @@ internal static class SharedSaveFile
         : Path.Combine(Android.AndroidFileStorage.GetInternalFilesPath(), SaveManager.SaveFileDirectoryName, SaveManager.EncryptedSaveFileName + SaveManager.SignedSaveFileExtension);
 
     /// <summary>
-    /// Opens the save file. If the file is missing or cannot be used, replaces it with its backup, which must have a valid signature. Returns null if neither
-    /// can be used.
+    /// Opens the save file. If the file is missing or cannot be used, replaces it with its backup, which must have a
+    /// valid signature. Returns null if neither can be used.
     /// </summary>
     public static SignedSaveFile? Open()
     {
@@ -48,7 +51,10 @@ internal static class SharedSaveFile
     }
 
     /// <summary>Replaces the values of a save file that is open, and writes them to disk.</summary>
-    /// <remarks>Call this after other code has rewritten the whole file. Otherwise, the old values in memory would soon overwrite the new ones.</remarks>
+    /// <remarks>
+    /// Call this after other code has rewritten the whole file. Otherwise, the old values in memory would soon
+    /// overwrite the new ones.
+    /// </remarks>
     public static void Replace(string path, Hashtable data)
     {
         if (!s_openFiles.TryGetValue(path, out var file)) return;
@@ -56,7 +62,8 @@ internal static class SharedSaveFile
         Write(file);
     }
 
-    /// <summary>Writes the file and its backup on another thread. Errors are reported to telemetry, and writing is retried.</summary>
+    /// <summary>Writes the file and its backup on another thread.</summary>
+    /// <remarks>Errors are reported to telemetry, and writing is retried.</remarks>
     public static void Write(SignedSaveFile? file)
     {
         try

@@ -1,7 +1,13 @@
 namespace Kestry.Saving.FileStorage;
 
-/// <summary>Defines the order in which keys are signed: punctuation, digits, letters. If two keys only differ in case, the lower-case one is first.</summary>
-/// <remarks>The signatures of existing files depend on this order. It is fixed here, because the sorting rules of operating systems differ.</remarks>
+/// <summary>
+/// Defines the order in which keys are signed: punctuation, digits, letters. If two keys only differ in case, the
+/// lower-case one is first.
+/// </summary>
+/// <remarks>
+/// The signatures of existing files depend on this order. It is fixed here, because the sorting rules of operating
+/// systems differ.
+/// </remarks>
 internal static class SignatureKeyOrder
 {
     private const string Order = " _-,;:!?.'\"()[]{}@*/\\&#%`^+<=>|~$0123456789aAbBcCdDeEfFgGhHiIjJkKlLmMnNoOpPqQrRsStTuUvVwWxXyYzZ";

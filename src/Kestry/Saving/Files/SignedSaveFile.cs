@@ -17,13 +17,14 @@ public interface ISaveFile
     string? Load(string key, string? defaultValue);
     void Remove(string key);
     bool Save();
-    /// <summary>Sets a value in memory. It is written to the file by the next <see cref="Save()"/> at the latest.</summary>
+    /// <summary>Sets a value in memory.</summary>
+    /// <remarks>It is written to the file by the next <see cref="Save()"/> at the latest.</remarks>
     void Save(string key, object? value);
 }
 
 /// <summary>
-/// Stores values in a JSON file, with a signature over the content and the device ID. A file that was changed outside the app, or copied from another
-/// device, is rejected.
+/// Stores values in a JSON file, with a signature over the content and the device ID. A file that was changed outside
+/// the app, or copied from another device, is rejected.
 /// </summary>
 public sealed class SignedSaveFile : ISaveFile
 {
@@ -54,7 +55,9 @@ public sealed class SignedSaveFile : ISaveFile
     }
 
     public string FilePath => _filePath;
-    /// <summary>True if the file was loaded with a valid signature, upgraded from version 1, or written by this object.</summary>
+    /// <summary>
+    /// True if the file was loaded with a valid signature, upgraded from version 1, or written by this object.
+    /// </summary>
     public bool IsTrusted { get; private set; }
     public int Version => _content[Format.Signed] is Hashtable signed ? signed.GetValue(Format.Version, 0) : -1;
 
@@ -69,7 +72,8 @@ public sealed class SignedSaveFile : ISaveFile
         if (Data is { } data && Set(data, key, value)) Guard.Raise(ValueSet, this, key);
     }
 
-    // Converts the value to JSON and back, because the signature has to match the value that the next launch will read. Otherwise, the file would be rejected.
+    // Converts the value to JSON and back, because the signature has to match the value that the next launch will read.
+    // Otherwise, the file would be rejected.
     private static bool Set(Hashtable data, string key, object? value)
     {
         var read = value as string ?? KestryJson.JSONDecode(KestryJson.JSONEncode(value));
@@ -113,7 +117,8 @@ public sealed class SignedSaveFile : ISaveFile
 
     public void Load() => LoadFrom(_filePath);
 
-    /// <summary>Loads the content of another file, such as the backup. <see cref="Save()"/> still writes to <see cref="FilePath"/>.</summary>
+    /// <summary>Loads the content of another file, such as the backup.</summary>
+    /// <remarks><see cref="Save()"/> still writes to <see cref="FilePath"/>.</remarks>
     internal void LoadFrom(string path)
     {
         if (ReadContentFromFile(path) is not { } content) return;
@@ -148,7 +153,8 @@ public sealed class SignedSaveFile : ISaveFile
     internal byte[] Sign()
     {
         SetSignature(_content, ComputeSignature(_content, _salts));
-        // Sort the keys, so that unchanged values result in the same bytes. A file with the same bytes is not written again.
+        // Sort the keys, so that unchanged values result in the same bytes. A file with the same bytes is not written
+        // again.
         var text = KestryJson.JSONEncode(_content, sortKeysAlphabetically: true) ?? throw new IOException($"A value in \"{_filePath}\" has no JSON representation.");
         return [.. s_characterEncoding.Preamble, .. s_characterEncoding.GetBytes(text)];
     }
@@ -167,9 +173,12 @@ public sealed class SignedSaveFile : ISaveFile
     }
 
     /// <summary>
-    /// Upgrades a file of version 1 that contains fractional numbers. It is accepted once without a valid signature, and saved with a new one.
+    /// Upgrades a file of version 1 that contains fractional numbers. It is accepted once without a valid signature,
+    /// and saved with a new one.
     /// </summary>
-    /// <remarks>The old signature cannot be verified, because it was computed from another text format for fractional numbers.</remarks>
+    /// <remarks>
+    /// The old signature cannot be verified, because it was computed from another text format for fractional numbers.
+    /// </remarks>
     private bool UpgradeFormat(Hashtable content)
     {
         if (content[Format.Signed] is not Hashtable signed || signed.GetValue(Format.Version, 0) != 1) return false;
@@ -182,7 +191,8 @@ public sealed class SignedSaveFile : ISaveFile
         }
         catch (IOException e)
         {
-            // Use the loaded values anyway. The old file is unchanged, and the next save tries again to write it in the new format.
+            // Use the loaded values anyway. The old file is unchanged, and the next save tries again to write it in the
+            // new format.
             Log.Warning($"{e.Message}: {e.InnerException?.Message}; the upgraded save data stays in memory until the next save");
         }
         IsTrusted = true;

@@ -22,12 +22,14 @@ public sealed class Anchor : Component, IAnchor
     public string ID => _id ?? Name;
     [Authored] public List<IAttachment> Attachments { get; private set; } = [];       // copied with the object, so that a copied anchor has its own attachments
 
-    /// <summary>Makes the attachment's pivot a child of this anchor. The local position and rotation of the pivot stay the same.</summary>
+    /// <summary>Makes the attachment's pivot a child of this anchor.</summary>
+    /// <remarks>The local position and rotation of the pivot stay the same.</remarks>
     public void AddAttachment(IAttachment attachment)
     {
         ArgumentNullException.ThrowIfNull(attachment);
         if (Attachments.Contains(attachment)) return;
-        // An attachment can only have one anchor, so remove it from the previous one first. Don't call OnDetached: it would unload the attachment's asset.
+        // An attachment can only have one anchor, so remove it from the previous one first. Don't call OnDetached: it
+        // would unload the attachment's asset.
         if (attachment.Pivot?.Parent?.Get<Anchor>() is { } previous && previous.Attachments.Remove(attachment)) Guard.Raise(previous.AttachmentRemoved, previous, attachment);
         Attachments.Add(attachment);
         if (attachment.Pivot is { } pivot && pivot != null) pivot.SetParent(Transform, keepWorld: false);
@@ -35,7 +37,9 @@ public sealed class Anchor : Component, IAnchor
         Guard.Raise(AttachmentAdded, this, attachment);
     }
 
-    /// <summary>The attachment stays in the hierarchy below this anchor until other code moves or destroys it.</summary>
+    /// <summary>
+    /// The attachment stays in the hierarchy below this anchor until other code moves or destroys it.
+    /// </summary>
     public void RemoveAttachment(IAttachment attachment)
     {
         ArgumentNullException.ThrowIfNull(attachment);
@@ -51,7 +55,8 @@ public sealed class Anchor : Component, IAnchor
     }
 }
 
-/// <summary>All anchors of an object, for example those on a character's body. Forwards the events of the anchors.</summary>
+/// <summary>All anchors of an object, for example those on a character's body.</summary>
+/// <remarks>Forwards the events of the anchors.</remarks>
 public sealed class AnchorCollection : Component
 {
     [Authored] private List<Anchor> _anchors = [];

@@ -4,13 +4,19 @@ public delegate float GraphCostFunction<in T>(T from, T to);
 
 public enum CostFunctionType { None, Custom, Distance, Equidistance }
 
-/// <summary>Determines which items of a list are connected by edges. In Complete, each item is connected with all others.</summary>
+/// <summary>
+/// Determines which items of a list are connected by edges. In Complete, each item is connected with all others.
+/// </summary>
 /// <remarks>
-/// In Linear, each item is connected with the next one. In Cyclic, the last item is also connected with the first. Directional edges do not lead back.
+/// In Linear, each item is connected with the next one. In Cyclic, the last item is also connected with the first.
+/// Directional edges do not lead back.
 /// </remarks>
 public enum TopologyType { None, Complete, Cyclic, CyclicDirectional, Linear, LinearDirectional }
 
-/// <summary>A graph of components in a scene, built when the scene is loaded. The costs of the edges do not change when a component moves later.</summary>
+/// <summary>
+/// A graph of components in a scene, built when the scene is loaded. The costs of the edges do not change when a
+/// component moves later.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class ComponentGraph<TComponent> : Component where TComponent : Component
 {
@@ -25,10 +31,14 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
     private GraphCostFunction<TComponent>? _customCostFunction;
     private float[,] _costMatrix = new float[0, 0];
 
-    /// <summary>Raised when an item has moved, unless <see cref="CostFunction"/> is Distance and <see cref="Topology"/> is Complete.</summary>
+    /// <summary>
+    /// Raised when an item has moved, unless <see cref="CostFunction"/> is Distance and <see cref="Topology"/> is
+    /// Complete.
+    /// </summary>
     public event Action<ComponentGraph<TComponent>>? Updated;
 
-    // A new cost function or topology is not used until the graph is built again. A new update interval (in frames) is used immediately.
+    // A new cost function or topology is not used until the graph is built again. A new update interval (in frames) is
+    // used immediately.
     public CostFunctionType CostFunction { get => _costFunction; set => _costFunction = value; }
     public TopologyType Topology { get => _topology; set => _topology = value; }
     public int UpdateInterval { get => _updateInterval; set => _updateInterval = value; }

@@ -59,7 +59,8 @@ public class Graph<T> : IEnumerable<Node<T>>
         AddDirectedEdge(b, a, cost);
     }
 
-    /// <summary>Returns the lowest cost from each node to each other node, by node index. Infinity if there is no path.</summary>
+    /// <summary>Returns the lowest cost from each node to each other node, by node index.</summary>
+    /// <remarks>Infinity if there is no path.</remarks>
     public float[,] GetShortestPathCostMatrix()
     {
         var results = new float[Nodes.Count, Nodes.Count];

@@ -1,6 +1,9 @@
 namespace Kestry.Graphs;
 
-/// <summary>A list of nodes that returns the index of a node without searching. If a node was added twice, it returns the last index.</summary>
+/// <summary>
+/// A list of nodes that returns the index of a node without searching. If a node was added twice, it returns the last
+/// index.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class NodeList<T> : IList<Node<T>>
 {

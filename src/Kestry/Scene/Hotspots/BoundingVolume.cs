@@ -6,9 +6,12 @@ public abstract class BoundingVolume
     /// <summary>Distance from the centre of the volume to its farthest point.</summary>
     public abstract float Range { get; set; }
 
-    /// <summary>Returns whether a box around the object's position overlaps the volume. If the size of the box is zero, only the position counts.</summary>
+    /// <summary>Returns whether a box around the object's position overlaps the volume.</summary>
+    /// <remarks>If the size of the box is zero, only the position counts.</remarks>
     /// <param name="volumePosition">Centre of the volume in world space.</param>
-    /// <param name="volumeBoundsOffset">Enlarges the volume. Added to the radius of a sphere, or to the edge lengths of a box.</param>
+    /// <param name="volumeBoundsOffset">
+    /// Enlarges the volume. Added to the radius of a sphere, or to the edge lengths of a box.
+    /// </param>
     public abstract bool Refresh(Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset);
 
     /// <summary>Enlarges the outer volume until the inner one fits into it.</summary>
@@ -51,7 +54,8 @@ public sealed class BoxBoundingVolume : BoundingVolume
 {
     [Authored] private Box _bounds = new(Vector3.Zero, Vector3.One);
 
-    /// <summary>Centre of the box in world space. <see cref="Refresh"/> updates it if <c>volumeBoundsOffset</c> is 0.</summary>
+    /// <summary>Centre of the box in world space.</summary>
+    /// <remarks><see cref="Refresh"/> updates it if <c>volumeBoundsOffset</c> is 0.</remarks>
     public Vector3 Center { get => _bounds.Center; set => _bounds.Center = value; }
     public Vector3 Size { get => _bounds.Size; set => _bounds.Size = value; }
     public override float Range { get => _bounds.Extents.Length(); set => _bounds.Size *= value / Range; }

@@ -18,8 +18,14 @@ public class HotspotsTags(string value) : Tag(value)
     public static readonly HotspotsTags Hotspot = new("Hotspot");
 }
 
-/// <summary>Raises events when a player enters the area around this object or a smaller area inside it, and when all players have left.</summary>
-/// <remarks>Also raises events while its object is inactive. Handlers that must not run in that case have to check it themselves.</remarks>
+/// <summary>
+/// Raises events when a player enters the area around this object or a smaller area inside it, and when all players
+/// have left.
+/// </summary>
+/// <remarks>
+/// Also raises events while its object is inactive. Handlers that must not run in that case have to check it
+/// themselves.
+/// </remarks>
 public class Hotspot : Component, IHotspot
 {
     private const string Idle = nameof(IdleState), Near = nameof(EnteredState), Close = nameof(StartedState);
@@ -30,7 +36,8 @@ public class Hotspot : Component, IHotspot
     /// <summary>The outer area. <see cref="Entered"/> is raised when a player enters it.</summary>
     [Authored] private BoundingVolume _enterVolume = new SphereBoundingVolume();
     /// <summary>
-    /// Enlarges the inner and the outer area for players who are already inside. In metres, added to the radius of a sphere or to the edge lengths of a box.
+    /// Enlarges the inner and the outer area for players who are already inside. In metres, added to the radius of a
+    /// sphere or to the edge lengths of a box.
     /// </summary>
     [Authored] private float _exitOffset = 1;                // prevents a player at the edge of an area from raising events all the time
 
@@ -86,7 +93,8 @@ public class Hotspot : Component, IHotspot
         _stateMachine = null;
     }
 
-    /// <summary>Makes <see cref="StartVolume"/> fit into <see cref="EnterVolume"/>. Call this after one of them has been resized.</summary>
+    /// <summary>Makes <see cref="StartVolume"/> fit into <see cref="EnterVolume"/>.</summary>
+    /// <remarks>Call this after one of them has been resized.</remarks>
     public void RefreshBounds()
     {
         BoundingVolume.Encapsulate(_enterVolume, _startVolume);

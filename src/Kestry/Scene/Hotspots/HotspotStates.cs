@@ -5,8 +5,8 @@ using Kestry.Tagging;
 namespace Kestry.Hotspots;
 
 /// <summary>
-/// Base class for the states of a hotspot, which depend on the distance of the players. The distance is measured to a player's position, regardless of the
-/// player's size.
+/// Base class for the states of a hotspot, which depend on the distance of the players. The distance is measured to a
+/// player's position, regardless of the player's size.
 /// </summary>
 public abstract class HotspotState : State
 {

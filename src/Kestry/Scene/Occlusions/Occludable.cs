@@ -44,7 +44,9 @@ public abstract class OccludableBehaviour : Component, IOccludable
     }
 }
 
-/// <summary>An occludable object with the shape of a capsule. Its whole width is checked, not only its centre.</summary>
+/// <summary>
+/// An occludable object with the shape of a capsule. Its whole width is checked, not only its centre.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class OccludableCapsule : OccludableBehaviour
 {

@@ -4,7 +4,8 @@ namespace Kestry.Occlusions;
 
 public interface IOcclusionsService
 {
-    /// <summary>An object counts as hidden if other objects are between it and this transform. Null stops the checks.</summary>
+    /// <summary>An object counts as hidden if other objects are between it and this transform.</summary>
+    /// <remarks>Null stops the checks.</remarks>
     Transform? Observer { set; }
     void Add(IOccludable occludable);
     void Remove(IOccludable occludable);
@@ -13,7 +14,8 @@ public interface IOcclusionsService
 /// <summary>Checks in each frame which objects are hidden from the observer, and which objects hide them.</summary>
 public sealed class OcclusionsService : IOcclusionsService, IDisposable
 {
-    /// <summary>An object is hidden if at least this many colliders are between it and the observer. A single hit may be the object's own collider.</summary>
+    /// <summary>An object is hidden if at least this many colliders are between it and the observer.</summary>
+    /// <remarks>A single hit may be the object's own collider.</remarks>
     private const int HidingHits = 2;
 
     private readonly int _layerMask;
@@ -45,7 +47,8 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
         _occludables.Remove(occludable);
     }
 
-    /// <summary>Stops checking which objects are hidden. Does not call <see cref="IOccludable.OnOcclusionEnded"/> for those that are hidden now.</summary>
+    /// <summary>Stops checking which objects are hidden.</summary>
+    /// <remarks>Does not call <see cref="IOccludable.OnOcclusionEnded"/> for those that are hidden now.</remarks>
     public void Dispose()
     {
         PlayerLoopHooks.RemoveSubsystem<Phase.Update>(typeof(OcclusionsService), Update);

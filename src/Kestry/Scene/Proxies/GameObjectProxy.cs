@@ -3,13 +3,16 @@ using Kestry.Proxies.States;
 namespace Kestry.Proxies.GameObjects;
 
 /// <summary>A proxy for an object that is a copy of a template. The copy is loaded below the proxy.</summary>
-/// <remarks>The template's root has to be inactive, so that <c>OnWake</c> of the copy is not called before the copy is shown.</remarks>
+/// <remarks>
+/// The template's root has to be inactive, so that <c>OnWake</c> of the copy is not called before the copy is shown.
+/// </remarks>
 public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyData, new()
 {
     /// <summary>An object that is moved by less than this still counts as resting. In metres and degrees.</summary>
     private const float RestingDistance = 0.01f, RestingAngle = 1;
 
-    // The loaded object. It is copied together with the proxy, so that the new proxy has something to show until its own object is loaded.
+    // The loaded object. It is copied together with the proxy, so that the new proxy has something to show until its
+    // own object is loaded.
     [Authored] private SceneObject? _shown;
 
     private SceneObject? Instance => AssetInstance is SceneObject instance && instance != null ? instance : null;
@@ -44,14 +47,16 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
         var state = new GameObjectUnloadingAssetsState(name) { Proxy = this };
         state.Entered += _ =>
         {
-            // The player may have moved the loaded object. Move the proxy to the same position, so that the object appears there when it is loaded again.
+            // The player may have moved the loaded object. Move the proxy to the same position, so that the object
+            // appears there when it is loaded again.
             if (Data.SerializeData) UpdateProxyPosition();
         };
         state.Exited += OnUnloadingAssetsStateExited;
         return state;
     }
 
-    /// <summary>Saves the position of the instance, relative to the proxy's parent. The player moves the instance, not the proxy.</summary>
+    /// <summary>Saves the position of the instance, relative to the proxy's parent.</summary>
+    /// <remarks>The player moves the instance, not the proxy.</remarks>
     public override void SetSaveData()
     {
         var (savedPosition, savedRotation) = (Data.Position, Data.Rotation);
@@ -62,7 +67,8 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
             Data.Position = parent is null ? instance.Transform.Position : parent.ToLocal(instance.Transform.Position);
             Data.Rotation = (parent is null ? instance.Transform.Rotation : Quaternion.Conjugate(parent.Rotation) * instance.Transform.Rotation).ToEuler();
         }
-        // Physics slightly moves resting objects during each visit. If their saved position changed each time, all files would be written again.
+        // Physics slightly moves resting objects during each visit. If their saved position changed each time, all
+        // files would be written again.
         if (Vector3.Distance(savedPosition, Data.Position) < RestingDistance && Maths.Angle(Maths.FromEuler(savedRotation), Maths.FromEuler(Data.Rotation)) < RestingAngle)
             (Data.Position, Data.Rotation) = (savedPosition, savedRotation);
     }
@@ -74,7 +80,8 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
         ResetInstancePlacement();
     }
 
-    /// <summary>Called when the proxy has moved to its saved position. Moves its object to the same position if it is already loaded.</summary>
+    /// <summary>Called when the proxy has moved to its saved position.</summary>
+    /// <remarks>Moves its object to the same position if it is already loaded.</remarks>
     protected override void OnRecordRead() => ResetInstancePlacement();
 
     private void ResetInstancePlacement()

@@ -2,7 +2,8 @@ using Kestry.Proxies.States;
 
 namespace Kestry.Proxies.GameObjects;
 
-/// <summary>The state in which a proxy loads a template and creates a copy of it. If this fails, the state ends without a copy.</summary>
+/// <summary>The state in which a proxy loads a template and creates a copy of it.</summary>
+/// <remarks>If this fails, the state ends without a copy.</remarks>
 public class GameObjectLoadingAssetsState(string name) : LoadingAssetsState(name)
 {
     public Transform? Parent { get; set; }
@@ -40,7 +41,8 @@ public class GameObjectLoadingAssetsState(string name) : LoadingAssetsState(name
     }
 }
 
-/// <summary>The state in which a proxy shows its loaded object. While the object is visible, searches by tag find it instead of the proxy.</summary>
+/// <summary>The state in which a proxy shows its loaded object.</summary>
+/// <remarks>While the object is visible, searches by tag find it instead of the proxy.</remarks>
 public class GameObjectActivatingState(string name) : ActivatingState(name)
 {
     public ObjectProxy? Proxy { get; set; }

@@ -3,8 +3,14 @@ using Kestry.Tagging;
 
 namespace Kestry.Proxies;
 
-/// <summary>A placeholder for a large asset. Stores a reference to the asset, its position, and the ID under which its state is saved.</summary>
-/// <remarks>The asset is loaded and shown when an <see cref="Probes.IProxyProbe"/> is near, and hidden and unloaded when it is far away.</remarks>
+/// <summary>
+/// A placeholder for a large asset. Stores a reference to the asset, its position, and the ID under which its state is
+/// saved.
+/// </summary>
+/// <remarks>
+/// The asset is loaded and shown when an <see cref="Probes.IProxyProbe"/> is near, and hidden and unloaded when it is
+/// far away.
+/// </remarks>
 public abstract class ObjectProxy : Component
 {
     /// <summary>Reads and writes the saved data of all proxies, which represent the objects of a stage.</summary>
@@ -12,7 +18,8 @@ public abstract class ObjectProxy : Component
 
     [Authored] private SerializableGuid? _id = null;
     /// <summary>
-    /// The ID that this object had in earlier versions of the app. If there is no saved data for the current ID, the data for the former ID is used.
+    /// The ID that this object had in earlier versions of the app. If there is no saved data for the current ID, the
+    /// data for the former ID is used.
     /// </summary>
     [Authored] private SerializableGuid? _formerID = null;
     [Authored] private int _priority = int.MinValue;
@@ -21,16 +28,20 @@ public abstract class ObjectProxy : Component
     public event Action<ObjectProxy>? Unloaded;
 
     /// <summary>
-    /// The name of the file with the saved data. Proxies in content need an authored ID: otherwise, they get a new ID each time they are loaded, and don't find
-    /// their data.
+    /// The name of the file with the saved data. Proxies in content need an authored ID: otherwise, they get a new ID
+    /// each time they are loaded, and don't find their data.
     /// </summary>
     public SerializableGuid ID { get => _id ??= SerializableGuid.NewGuid(); set => _id = value; }
     internal bool HasID => _id is not null;
-    /// <summary>True if the proxy is not part of the content, but was created by a stage from data that was saved in an earlier session.</summary>
+    /// <summary>
+    /// True if the proxy is not part of the content, but was created by a stage from data that was saved in an earlier
+    /// session.
+    /// </summary>
     internal bool IsMadeFromRecord { get; set; }
     /// <summary>Waiting scenes with a higher priority are loaded first. Has no effect on other assets.</summary>
     public int Priority { get => _priority; set => SetPriority(value); }
-    /// <summary>If true, only explicit calls load this object. An <see cref="Probes.IProxyProbe"/>, which loads the objects near itself, ignores it.</summary>
+    /// <summary>If true, only explicit calls load this object.</summary>
+    /// <remarks>An <see cref="Probes.IProxyProbe"/>, which loads the objects near itself, ignores it.</remarks>
     [Authored] public bool IsProbeExempt { get; set; }
 
     /// <summary>The loaded asset in the scene, for example the copy of a template.</summary>
@@ -41,7 +52,8 @@ public abstract class ObjectProxy : Component
     public abstract AssetReference? AssetReference { get; set; }
     public abstract Box Bounds { get; }
     public abstract bool IsLoaded { get; }
-    /// <summary>True if the asset could not be loaded, until a later attempt succeeds. Nothing should wait for such an object.</summary>
+    /// <summary>True if the asset could not be loaded, until a later attempt succeeds.</summary>
+    /// <remarks>Nothing should wait for such an object.</remarks>
     public virtual bool HasFailed => false;
     /// <summary>True if changes by the player are saved in a file.</summary>
     public virtual bool IsStored => false;
@@ -60,7 +72,9 @@ public abstract class ObjectProxy : Component
     private int _lastRequestFrame = -1;
     private bool _isActivationWanted;
 
-    /// <summary>Called in each frame by each <see cref="Probes.IProxyProbe"/> that is near enough to need the asset.</summary>
+    /// <summary>
+    /// Called in each frame by each <see cref="Probes.IProxyProbe"/> that is near enough to need the asset.
+    /// </summary>
     /// <param name="isActive">True if the asset also has to be shown.</param>
     internal void RequestLoad(bool isActive)
     {

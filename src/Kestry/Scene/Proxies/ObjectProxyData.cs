@@ -1,6 +1,8 @@
 namespace Kestry.Proxies;
 
-/// <summary>The saved data of an <see cref="ObjectProxy"/>, such as the position to which the player has moved its object.</summary>
+/// <summary>
+/// The saved data of an <see cref="ObjectProxy"/>, such as the position to which the player has moved its object.
+/// </summary>
 [Known]
 public class ObjectProxyData
 {
@@ -15,18 +17,25 @@ public class ObjectProxyData
     /// <summary>Euler angles in degrees.</summary>
     [Authored] public Vector3 Rotation { get; set; }
     [Authored] public Vector3 Scale { get; set; } = Vector3.One;
-    /// <summary>If false, this data is neither saved nor loaded, and the object always has its authored state.</summary>
+    /// <summary>
+    /// If false, this data is neither saved nor loaded, and the object always has its authored state.
+    /// </summary>
     [Authored] public bool SerializeData { get; set; } = true;
     [Authored] public IList<string>? Tags { get; set; } = new List<string>();
 
     /// <summary>Returns false for values that can only come from a damaged file.</summary>
-    /// <remarks>A single object of infinite size would stop the physics of the whole stage, and an object without size would be invisible.</remarks>
-    /// <param name="authoredScale">Null for objects that were created at runtime: their size is only known from the saved data.</param>
+    /// <remarks>
+    /// A single object of infinite size would stop the physics of the whole stage, and an object without size would be
+    /// invisible.
+    /// </remarks>
+    /// <param name="authoredScale">
+    /// Null for objects that were created at runtime: their size is only known from the saved data.
+    /// </param>
     internal bool IsPlausible(Vector3? authoredScale) => IsBelow(Position, 1e5f) && IsBelow(Rotation, 1e5f)
         && IsSize(Scale.X, authoredScale?.X) && IsSize(Scale.Y, authoredScale?.Y) && IsSize(Scale.Z, authoredScale?.Z);
 
-    // The saved scale may differ from the authored one by a factor of up to 10. If the authored scale is unknown, or 0 because the object grows during the
-    // game, the saved scale must be from 0.01 to 100.
+    // The saved scale may differ from the authored one by a factor of up to 10. If the authored scale is unknown, or 0
+    // because the object grows during the game, the saved scale must be from 0.01 to 100.
     private static bool IsSize(float scale, float? authored) => scale == authored || (authored is { } nonZero and not 0 ? scale / nonZero is >= 0.1f and <= 10 : Math.Abs(scale) is >= 0.01f and <= 100);
 
     private static bool IsBelow(Vector3 value, float limit) => Vector3.Abs(value) is var size && size.X < limit && size.Y < limit && size.Z < limit;

@@ -4,8 +4,14 @@ using Kestry.Tagging;
 
 namespace Kestry.Proxies;
 
-/// <summary>A proxy that carries out one request at a time, such as loading its asset or saving its data. Further requests wait in a queue.</summary>
-/// <remarks>A repeated request is only queued once. Each request removes the opposite one: for example, <c>Activate</c> removes <c>Deactivate</c>.</remarks>
+/// <summary>
+/// A proxy that carries out one request at a time, such as loading its asset or saving its data. Further requests wait
+/// in a queue.
+/// </summary>
+/// <remarks>
+/// A repeated request is only queued once. Each request removes the opposite one: for example, <c>Activate</c> removes
+/// <c>Deactivate</c>.
+/// </remarks>
 /// <typeparam name="T">Type of the saved data.</typeparam>
 public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, new()
 {
@@ -28,7 +34,8 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override Type DataType => typeof(T);
     public override GameObjectTags? Tags { get => _tags != null ? _tags : null; set => _tags = value; }
     public override Box Bounds => _data.Bounds;
-    /// <summary>If false, the saved data of this object is ignored, and not loaded. Derived classes can override this.</summary>
+    /// <summary>If false, the saved data of this object is ignored, and not loaded.</summary>
+    /// <remarks>Derived classes can override this.</remarks>
     public virtual bool IsPresentable => true;
 
     public override bool HasFailed => _hasFailed;
@@ -37,7 +44,8 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override bool IsLoading => _stateMachine.State is LoadingAssetsState;
     public override bool IsUnloading => _stateMachine.State is UnloadingAssetsState || IsQueued(_unloadingAssetsState);
     public override bool IsSaving => _stateMachine.State is SavingDataState || IsQueued(_savingDataState);
-    /// <summary>False while the saved data is unknown: it has not been read yet, or its file is locked. Writing would then overwrite it.</summary>
+    /// <summary>False while the saved data is unknown: it has not been read yet, or its file is locked.</summary>
+    /// <remarks>Writing would then overwrite it.</remarks>
     internal bool MayWriteData => !IsAwaitingData && !_isDataLocked;
 
     // Content can set the asset reference in _assetReference or in _data. Copy it, so that both contain it.
@@ -152,7 +160,8 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
             Log.Warning($"The saved position, rotation or scale of \"{Name}\" is invalid. The object is reset", this);
             return;
         }
-        // The file may be damaged, but these two values are known: the file was found by this ID, and it is only read if SerializeData is true.
+        // The file may be damaged, but these two values are known: the file was found by this ID, and it is only read
+        // if SerializeData is true.
         (record.ID, record.SerializeData) = (ID, true);
         _data = record;
         if (record.AssetReference is { AssetGUID.Length: > 0 } stored && (_assetReference is null || Content.Has(stored))) SetAssetReference(stored);
@@ -253,16 +262,19 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         _nextAttemptTime = Clock.UnscaledTime + _retryDelay;
     }
 
-    /// <summary>Handles the end of a loading state. Subclasses subscribe this method to the <c>Exited</c> event of the state.</summary>
+    /// <summary>Handles the end of a loading state.</summary>
+    /// <remarks>Subclasses subscribe this method to the <c>Exited</c> event of the state.</remarks>
     protected void OnLoadingAssetsStateExited(IState state)
     {
         ArgumentNullException.ThrowIfNull(state);
-        // Guard.Run catches exceptions: even if the instance can't be set up completely, the proxy has to process its next request.
+        // Guard.Run catches exceptions: even if the instance can't be set up completely, the proxy has to process its
+        // next request.
         if (state is LoadingAssetsState { AssetInstance: { } instance }) Guard.Run(OnInstanceCreated, instance, this);
     }
 
     /// <summary>
-    /// Called when the state in which assets are unloaded has ended. Subclasses subscribe this method to the <c>Exited</c> event of that state.
+    /// Called when the state in which assets are unloaded has ended. Subclasses subscribe this method to the
+    /// <c>Exited</c> event of that state.
     /// </summary>
     protected void OnUnloadingAssetsStateExited(IState state)
     {

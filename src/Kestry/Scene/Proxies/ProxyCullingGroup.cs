@@ -2,7 +2,8 @@ using System.Runtime.InteropServices;
 
 namespace Kestry.Proxies.Probes;
 
-/// <summary>A group of proxies that are loaded while the player is near. Each proxy has a bounding sphere, which moves with it.</summary>
+/// <summary>A group of proxies that are loaded while the player is near.</summary>
+/// <remarks>Each proxy has a bounding sphere, which moves with it.</remarks>
 public sealed class ProxyCullingGroup : Component
 {
     [Authored] private List<ObjectProxy> _proxies = [];
@@ -13,13 +14,16 @@ public sealed class ProxyCullingGroup : Component
     private int _proxyRefreshIndex;
     private bool _isStale = true;
 
-    /// <summary>Raised after proxies have been added or removed, when <see cref="BoundingSpheres"/> has been updated.</summary>
+    /// <summary>
+    /// Raised after proxies have been added or removed, when <see cref="BoundingSpheres"/> has been updated.
+    /// </summary>
     public event Action<ProxyCullingGroup>? Resized;
 
     /// <summary>The current members of the group, including those that were added in this frame.</summary>
     public IReadOnlyList<ObjectProxy> Members => _proxies;
     /// <summary>
-    /// A copy of <see cref="Members"/> from the last update. Null before the first update. Can contain proxies that have been destroyed since then.
+    /// A copy of <see cref="Members"/> from the last update. Null before the first update. Can contain proxies that
+    /// have been destroyed since then.
     /// </summary>
     public ObjectProxy[]? Proxies { get; private set; }
     /// <summary>The bounding spheres of <see cref="Proxies"/>, in the same order.</summary>
@@ -64,7 +68,8 @@ public sealed class ProxyCullingGroup : Component
         Guard.Raise(Resized, this);
     }
 
-    /// <summary>Reports missing and duplicate IDs. Otherwise the mistake would only be noticed when objects are not where the player left them.</summary>
+    /// <summary>Reports missing and duplicate IDs.</summary>
+    /// <remarks>Otherwise the mistake would only be noticed when objects are not where the player left them.</remarks>
     private void CheckIDs()
     {
         var ids = new HashSet<SerializableGuid>();

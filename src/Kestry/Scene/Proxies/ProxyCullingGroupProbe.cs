@@ -2,8 +2,12 @@ using Kestry.Utilities;
 
 namespace Kestry.Proxies.Probes;
 
-/// <summary>Loads and shows the proxies of a group that are near this component, and unloads those farther away.</summary>
-/// <remarks>If there are several components of this type, a proxy stays loaded as long as one of them is near.</remarks>
+/// <summary>
+/// Loads and shows the proxies of a group that are near this component, and unloads those farther away.
+/// </summary>
+/// <remarks>
+/// If there are several components of this type, a proxy stays loaded as long as one of them is near.
+/// </remarks>
 public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 {
     private const int Near = 0, Far = 1;                     // numbers of the distance bands: Near ends at ActiveDistance, and Far at LoadedDistance; proxies beyond that are unloaded
@@ -30,7 +34,8 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     };
 
     /// <summary>
-    /// How many proxies were loaded and shown in the last frame. In the first frame after the probe was enabled, the proxies have not been counted yet.
+    /// How many proxies were loaded and shown in the last frame. In the first frame after the probe was enabled, the
+    /// proxies have not been counted yet.
     /// </summary>
     public virtual ProxyProbeStatus Status { get; private set; }
     /// <summary>Number of proxies per frame that are checked, and loaded or unloaded if necessary.</summary>
@@ -78,7 +83,8 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     }
 
     /// <summary>
-    /// Checks the settings here and not in <see cref="OnWake"/>, because code that creates a probe can only set them after <see cref="OnWake"/>.
+    /// Checks the settings here and not in <see cref="OnWake"/>, because code that creates a probe can only set them
+    /// after <see cref="OnWake"/>.
     /// </summary>
     protected override void OnStart()
     {
@@ -197,8 +203,13 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         }
     }
 
-    /// <summary>Called when the distance between a proxy and the camera has crossed <see cref="ActiveDistance"/> or <see cref="LoadedDistance"/>.</summary>
-    /// <remarks>Loads, shows or unloads the proxy immediately. Without a camera, only <see cref="RefreshProxies"/> does this.</remarks>
+    /// <summary>
+    /// Called when the distance between a proxy and the camera has crossed <see cref="ActiveDistance"/> or
+    /// <see cref="LoadedDistance"/>.
+    /// </summary>
+    /// <remarks>
+    /// Loads, shows or unloads the proxy immediately. Without a camera, only <see cref="RefreshProxies"/> does this.
+    /// </remarks>
     private void OnBandChanged(int index, int band)
     {
         if (_proxyGroup == null || _proxyGroup.Proxies is not { } proxies || proxies[index] is not { } proxy || IsMissing(proxy) || proxy.IsProbeExempt) return;

@@ -2,7 +2,10 @@ using Kestry.Graphs;
 
 namespace Kestry.Proxies.Probes;
 
-/// <summary>A graph that connects the proxies of places or objects that the player reaches one after another, such as a row of rooms.</summary>
+/// <summary>
+/// A graph that connects the proxies of places or objects that the player reaches one after another, such as a row of
+/// rooms.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ProxyGraph : ComponentGraph<ObjectProxy>
 {
@@ -26,13 +29,16 @@ public sealed class ProxyGraph : ComponentGraph<ObjectProxy>
     }
 }
 
-/// <summary>Loads and shows the proxies of a graph that are near the probe. Distances are measured along the edges of the graph.</summary>
+/// <summary>Loads and shows the proxies of a graph that are near the probe.</summary>
+/// <remarks>Distances are measured along the edges of the graph.</remarks>
 public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
 {
     private static readonly List<ProxyGraphProbe> s_probes = [];
 
     [Authored] private ProxyGraph? _graph = null;
-    /// <summary>In frames. If 0, the probe only loads and unloads proxies when it has moved, or when the graph has changed.</summary>
+    /// <summary>
+    /// In frames. If 0, the probe only loads and unloads proxies when it has moved, or when the graph has changed.
+    /// </summary>
     [Authored] private int _updateInterval = 1;
 
     private int _lastVersion = -1;

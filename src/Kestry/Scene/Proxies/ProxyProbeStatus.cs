@@ -1,15 +1,18 @@
 namespace Kestry.Proxies.Probes;
 
 /// <summary>
-/// How many objects near a <see cref="IProxyProbe"/> have been loaded. Excludes objects that cannot be loaded, or that the probe has to ignore.
+/// How many objects near a <see cref="IProxyProbe"/> have been loaded. Excludes objects that cannot be loaded, or that
+/// the probe has to ignore.
 /// </summary>
 public record struct ProxyProbeStatus
 {
-    /// <summary>Active proxies are shown, loaded ones are hidden, and idle ones are unloaded. The expected counts are the target.</summary>
+    /// <summary>Active proxies are shown, loaded ones are hidden, and idle ones are unloaded.</summary>
+    /// <remarks>The expected counts are the target.</remarks>
     public int ActiveCount, ExpectedActiveCount, ExpectedLoadedCount, ExpectedIdleCount, LoadedCount, LoadingCount, TotalCount, UnloadingCount;
 
     /// <summary>
-    /// True if there are no proxies to wait for. If this is false and all numbers in this struct are 0, the proxies have not been counted yet.
+    /// True if there are no proxies to wait for. If this is false and all numbers in this struct are 0, the proxies
+    /// have not been counted yet.
     /// </summary>
     public bool IsEmpty;
 

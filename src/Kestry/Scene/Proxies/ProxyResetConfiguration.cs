@@ -6,7 +6,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Proxies.Configurations;
 
 /// <summary>
-/// Remote configuration that deletes the saved data of objects, so that they return to their authored state. Each request is carried out once per device.
+/// Remote configuration that deletes the saved data of objects, so that they return to their authored state. Each
+/// request is carried out once per device.
 /// </summary>
 public sealed class ProxyResetConfiguration : FilterableConfiguration
 {
@@ -20,7 +21,8 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
 
     private static Request Read(Hashtable request) => new() { ID = request.GetValue<string>("ID"), ProxyGuids = request.GetValue<string[]>("ProxyGuids") };
 
-    /// <summary>Deletes the saved data of all objects that are listed in a request. Each request is carried out once on each device.</summary>
+    /// <summary>Deletes the saved data of all objects that are listed in a request.</summary>
+    /// <remarks>Each request is carried out once on each device.</remarks>
     public void Apply()
     {
         // If a stage is loaded, its objects save their state again after it was deleted. So wait for the next launch.
@@ -31,7 +33,8 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
         {
             if (request.ID is not { } id || processed.Contains(id)) continue;
             foreach (var proxy in request.ProxyGuids ?? [])
-                // Each name is converted to a GUID before it becomes part of a path, so the configuration can't delete any other files.
+                // Each name is converted to a GUID before it becomes part of a path, so the configuration can't delete
+                // any other files.
                 if (!string.IsNullOrEmpty(proxy)) Scribe.Delete(ObjectProxyData.GetFilePath(SerializableGuid.FromContent(proxy)));
             processed.Add(id);
         }
@@ -48,7 +51,9 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
     public sealed class Request
     {
         public string? ID { get; set; }
-        /// <summary>The IDs of proxies: GUIDs, or names such as "Beach/RedBucket", which are converted to GUIDs.</summary>
+        /// <summary>
+        /// The IDs of proxies: GUIDs, or names such as "Beach/RedBucket", which are converted to GUIDs.
+        /// </summary>
         public string[]? ProxyGuids { get; set; }
     }
 }

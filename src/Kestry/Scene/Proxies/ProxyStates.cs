@@ -4,7 +4,8 @@ namespace Kestry.Proxies.States;
 
 /// <summary>The state of a proxy that is carrying out a request.</summary>
 /// <remarks>
-/// Derived classes have to call <see cref="BeginWork"/> in <see cref="State.Enter"/>, and set <see cref="IsDone"/> when the work is finished.
+/// Derived classes have to call <see cref="BeginWork"/> in <see cref="State.Enter"/>, and set <see cref="IsDone"/> when
+/// the work is finished.
 /// </remarks>
 public abstract class ObjectProxyState(string name) : State(name)
 {
@@ -12,7 +13,8 @@ public abstract class ObjectProxyState(string name) : State(name)
 
     public object? AssetInstance { get; set; }
     public AssetReference? AssetReference { get; set; }
-    /// <summary>The state machine of the proxy. It is only updated automatically while a request is being carried out.</summary>
+    /// <summary>The state machine of the proxy.</summary>
+    /// <remarks>It is only updated automatically while a request is being carried out.</remarks>
     public StateMachine? StateMachine { get; set; }
 
     protected bool IsDone { get; set; }

@@ -1,16 +1,21 @@
 namespace Kestry.Proxies;
 
-/// <summary>Writes and reads serialized objects on other threads. Each object has its own file. Reading always returns what was written last.</summary>
+/// <summary>Writes and reads serialized objects on other threads.</summary>
+/// <remarks>Each object has its own file. Reading always returns what was written last.</remarks>
 internal static class RecordFiles
 {
     private const string UnreadableExtension = ".unreadable";
 
-    /// <summary>Serializes the object immediately, so the caller can change it while the file is still being written.</summary>
+    /// <summary>
+    /// Serializes the object immediately, so the caller can change it while the file is still being written.
+    /// </summary>
     public static void Write<T>(string path, T record) => Scribe.Write(path, ObjectProxy.Serializer.ToBytes(record), SafeFile.Write);
 
-    /// <summary>Calls either <paramref name="done"/> or <paramref name="failed"/> in a later frame. If a file cannot be read, it is renamed and kept.</summary>
+    /// <summary>Calls either <paramref name="done"/> or <paramref name="failed"/> in a later frame.</summary>
+    /// <remarks>If a file cannot be read, it is renamed and kept.</remarks>
     /// <param name="failed">
-    /// Called with true if the unreadable file still has its name, for example because it is locked. The caller must not overwrite this file.
+    /// Called with true if the unreadable file still has its name, for example because it is locked. The caller must
+    /// not overwrite this file.
     /// </param>
     public static void Read<T>(string path, Action<T> done, Action<bool> failed) where T : class =>
         FrameLoop.Work(() => ObjectProxy.Serializer.FromBytes<T>(SafeFile.RetryIfLocked(() => SafeFile.Read(path))) ?? throw new InvalidDataException("The file is empty."), done, e =>

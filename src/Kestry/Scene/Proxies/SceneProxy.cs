@@ -2,7 +2,9 @@ using Kestry.Proxies.States;
 
 namespace Kestry.Proxies.Scenes;
 
-/// <summary>A proxy for a whole scene, which is loaded in addition to the scenes that are already open. Its state is not saved.</summary>
+/// <summary>
+/// A proxy for a whole scene, which is loaded in addition to the scenes that are already open. Its state is not saved.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class SceneProxy : ObjectProxy<ObjectProxyData>
 {
@@ -39,7 +41,8 @@ public class SceneProxy : ObjectProxy<ObjectProxyData>
     }
 }
 
-/// <summary>Loads the scene of a <see cref="SceneProxy"/>. If that fails, logs an error, and the proxy has no scene.</summary>
+/// <summary>Loads the scene of a <see cref="SceneProxy"/>.</summary>
+/// <remarks>If that fails, logs an error, and the proxy has no scene.</remarks>
 public sealed class SceneLoadingAssetsState(string name) : LoadingAssetsState(name)
 {
     public int Priority { get; set; }

@@ -5,11 +5,16 @@ using System.Text;
 namespace Kestry.Proxies;
 
 /// <summary>A GUID that is stored as 36 lowercase characters, whatever format it was created from.</summary>
-/// <remarks>Content can also use a readable text as an ID, such as "Beach/RedBucket". The same text is always converted to the same GUID.</remarks>
+/// <remarks>
+/// Content can also use a readable text as an ID, such as "Beach/RedBucket". The same text is always converted to the
+/// same GUID.
+/// </remarks>
 [Known, DataContract]
 public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable<SerializableGuid>, IComparable
 {
-    /// <summary>Part of the saved JSON, although <see cref="Value"/> alone would be enough to restore the GUID.</summary>
+    /// <summary>
+    /// Part of the saved JSON, although <see cref="Value"/> alone would be enough to restore the GUID.
+    /// </summary>
     [DataMember] private int _hashCode;
     private string _value = "";
 

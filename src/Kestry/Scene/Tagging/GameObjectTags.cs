@@ -22,7 +22,9 @@ public sealed class GameObjectTags : Component
         foreach (var tag in _tags) tag.Add(Object);
     }
 
-    /// <summary>Hides the object from searches until <see cref="Register"/> is called, even if new tags are added before that.</summary>
+    /// <summary>
+    /// Hides the object from searches until <see cref="Register"/> is called, even if new tags are added before that.
+    /// </summary>
     public void UnRegister()
     {
         _isHidden = true;

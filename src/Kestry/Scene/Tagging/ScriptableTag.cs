@@ -9,7 +9,8 @@ public abstract class SetAsset<T> : SettingsAsset, ISet<T>, IReadOnlyCollection<
     private readonly HashSet<T> _set = [];
 
     public int Count => _set.Count;
-    /// <summary>If true, changes through <see cref="ICollection{T}"/> throw an exception. The set can still be changed through <see cref="ISet{T}"/>.</summary>
+    /// <summary>If true, changes through <see cref="ICollection{T}"/> throw an exception.</summary>
+    /// <remarks>The set can still be changed through <see cref="ISet{T}"/>.</remarks>
     public bool IsReadOnly => _isReadOnly;
 
     protected override void OnFieldsRestored() => _set.UnionWith(List);

@@ -6,7 +6,10 @@ using Newtonsoft.Json;
 namespace Kestry.Tagging;
 
 /// <summary>A name by which objects and components can be found, once they have been added to the tag.</summary>
-/// <remarks>A file "Tags.json" declares the tags that only occur in content, for example ["AtticSpawnPoint"]. Content cannot use undeclared tags.</remarks>
+/// <remarks>
+/// A file "Tags.json" declares the tags that only occur in content, for example ["AtticSpawnPoint"]. Content cannot use
+/// undeclared tags.
+/// </remarks>
 /// <example>Each feature declares its tags as constants in a class of its own: <code>
 /// public sealed class GardenTags(string value) : Tag(value)
 /// {
@@ -86,11 +89,13 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
         return tag is not null;
     }
 
-    /// <summary>Returns the tag of the class T with this value, or throws. Derived classes can use this method for implicit conversions.</summary>
+    /// <summary>Returns the tag of the class T with this value, or throws.</summary>
+    /// <remarks>Derived classes can use this method for implicit conversions.</remarks>
     public static T CastedImplicitOperator<T>(string value) where T : Tag => TryGetCastedValue<T>(value, out var tag) ? tag : throw new InvalidCastException();
 
     /// <summary>
-    /// Declares all tags. Otherwise, the tags of a class would not exist before its first use, and files that contain their names could not be read.
+    /// Declares all tags. Otherwise, the tags of a class would not exist before its first use, and files that contain
+    /// their names could not be read.
     /// </summary>
     private static void DeclareAll()
     {
@@ -112,7 +117,8 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 
     // ---- Tagged objects ----
 
-    /// <summary>The objects of all tags, by the value of the tag. Only contains tags that were added to an object.</summary>
+    /// <summary>The objects of all tags, by the value of the tag.</summary>
+    /// <remarks>Only contains tags that were added to an object.</remarks>
     [JsonIgnore] public static IReadOnlyDictionary<string, List<EngineObject>> All => s_tagToObjects;
     /// <summary>Throws if no object has ever been added to the tag.</summary>
     [JsonIgnore] public List<EngineObject> List => s_tagToObjects[Value];
@@ -120,7 +126,8 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 
     [JsonIgnore] public int Count => TaggedObjects.Count;
 
-    /// <summary>Adds an object, unless the tag already contains it. Also removes destroyed objects from the tag.</summary>
+    /// <summary>Adds an object, unless the tag already contains it.</summary>
+    /// <remarks>Also removes destroyed objects from the tag.</remarks>
     public void Add(EngineObject item)
     {
         ThrowIfReadOnly();
@@ -141,8 +148,8 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
     public void CopyTo(EngineObject[] array, int arrayIndex) => CopyTo(TaggedObjects, array, arrayIndex);
 
     /// <summary>
-    /// Fills <paramref name="output"/> with all tagged objects of the given type that still exist, in the order in which they were added. Removes its previous
-    /// contents.
+    /// Fills <paramref name="output"/> with all tagged objects of the given type that still exist, in the order in
+    /// which they were added. Removes its previous contents.
     /// </summary>
     public void GetElements<T>(ICollection<T> output) where T : class => Select(TaggedObjects, output, null);
 

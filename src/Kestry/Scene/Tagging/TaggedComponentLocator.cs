@@ -1,6 +1,7 @@
 namespace Kestry.Tagging;
 
-/// <summary>Finds components that were added to a <see cref="Tag"/>. A component is not found if only its object was added to the tag.</summary>
+/// <summary>Finds components that were added to a <see cref="Tag"/>.</summary>
+/// <remarks>A component is not found if only its object was added to the tag.</remarks>
 public sealed class TaggedComponentLocator
 {
     private readonly List<Component> _buffer = [];

@@ -1,8 +1,8 @@
 namespace Kestry.Tagging;
 
 /// <summary>
-/// Finds objects by tag and position. Each locator reuses one list for all of its searches, so a callback of <see cref="ForEach"/> must not use the same
-/// locator.
+/// Finds objects by tag and position. Each locator reuses one list for all of its searches, so a callback of
+/// <see cref="ForEach"/> must not use the same locator.
 /// </summary>
 public sealed class TaggedGameObjectLocator
 {

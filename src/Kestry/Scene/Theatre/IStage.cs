@@ -11,8 +11,11 @@ public interface IStage
     void Add(ObjectProxy proxy);
     void Remove(ObjectProxy proxy);
 
-    /// <summary>Moves the player to another part of the stage. A loading screen is shown while that part is loaded.</summary>
-    /// <param name="isPositionOffset">If true, the position is relative to the destination of the last transition.</param>
+    /// <summary>Moves the player to another part of the stage.</summary>
+    /// <remarks>A loading screen is shown while that part is loaded.</remarks>
+    /// <param name="isPositionOffset">
+    /// If true, the position is relative to the destination of the last transition.
+    /// </param>
     void Transition(Vector3 position, bool isPositionOffset);
     /// <param name="onTransitionLocationLoaded">Called once, before the loading screen is hidden.</param>
     void Transition(Vector3 position, Action? onTransitionLocationLoaded, bool isPositionOffset);

@@ -1,6 +1,8 @@
 namespace Kestry.Theatre.Tools;
 
-/// <summary>A tool for level designers. Combines the meshes of all static objects below it into one mesh for each material.</summary>
+/// <summary>
+/// A tool for level designers. Combines the meshes of all static objects below it into one mesh for each material.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class MeshCombineTool : Component
 {
@@ -77,7 +79,8 @@ public sealed class MeshCombineTool : Component
         _oldMeshObjects.Clear();
     }
 
-    /// <summary>Prepares the new meshes for saving: creates the folder, and names each mesh after the file. Does not write the file.</summary>
+    /// <summary>Prepares the new meshes for saving: creates the folder, and names each mesh after the file.</summary>
+    /// <remarks>Does not write the file.</remarks>
     public void SaveGeneratedMesh(string meshSavePath)
     {
         ArgumentNullException.ThrowIfNull(meshSavePath);

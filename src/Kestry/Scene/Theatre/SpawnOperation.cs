@@ -41,8 +41,14 @@ public interface ISpawnable<out T>
     void Spawn(SpawnSettings settings);
 }
 
-/// <summary>Moves an existing object, such as a character, as soon as the surroundings have been loaded. Each probe loads the objects near it.</summary>
-/// <remarks>Not used by this app. If several probes were added, the object is moved when the first of them has loaded its objects.</remarks>
+/// <summary>
+/// Moves an existing object, such as a character, as soon as the surroundings have been loaded. Each probe loads the
+/// objects near it.
+/// </summary>
+/// <remarks>
+/// Not used by this app. If several probes were added, the object is moved when the first of them has loaded its
+/// objects.
+/// </remarks>
 public class SpawnOperation : ISpawnOperation, IDisposable
 {
     private static readonly List<SpawnOperation> s_running = [];
@@ -63,14 +69,18 @@ public class SpawnOperation : ISpawnOperation, IDisposable
         foreach (var element in elements) element?.Dispose();
     }
 
-    /// <summary>Makes the operation wait for the objects near this probe. At the end, the probe itself is moved to the origin of the world.</summary>
+    /// <summary>Makes the operation wait for the objects near this probe.</summary>
+    /// <remarks>At the end, the probe itself is moved to the origin of the world.</remarks>
     public virtual void Add(IProxyProbe probe)
     {
         ArgumentNullException.ThrowIfNull(probe);
         _probes.Add(probe);
     }
 
-    /// <remarks>Copies each added <see cref="IProxyProbe"/>, to load the objects near it. The copies are destroyed when the subject has been moved.</remarks>
+    /// <remarks>
+    /// Copies each added <see cref="IProxyProbe"/>, to load the objects near it. The copies are destroyed when the
+    /// subject has been moved.
+    /// </remarks>
     public virtual void Spawn(Transform subject, SpawnSettings settings)
     {
         ArgumentNullException.ThrowIfNull(subject);

@@ -6,7 +6,8 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-// Moves the player to another part of the stage. Until the objects there are loaded, a loading screen or a still image covers the view.
+// Moves the player to another part of the stage. Until the objects there are loaded, a loading screen or a still image
+// covers the view.
 public partial class Stage
 {
     private readonly TaggedGameObjectLocator _locator = new();
@@ -17,7 +18,8 @@ public partial class Stage
     private double? _transitionDeadline;                          // null if there is no transition
     private Action? _onTransitionLocationLoaded;
 
-    /// <summary>A still image from this camera covers the view during a transition. Only needed if the app has no loading screens.</summary>
+    /// <summary>A still image from this camera covers the view during a transition.</summary>
+    /// <remarks>Only needed if the app has no loading screens.</remarks>
     public virtual Camera? StageTransitionCamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.MainCamera;
 
     private void PrepareTransition()
@@ -68,7 +70,10 @@ public partial class Stage
         _transitionProbe.Object.SetActive(true);
     }
 
-    /// <summary>Returns the <see cref="ProxyCullingGroupProbe"/> that loads the scenery or, if there is none, the first one of the stage.</summary>
+    /// <summary>
+    /// Returns the <see cref="ProxyCullingGroupProbe"/> that loads the scenery or, if there is none, the first one of
+    /// the stage.
+    /// </summary>
     private ProxyCullingGroupProbe? FindDefaultProbe() =>
         _stageCompositions.Find(static composition => composition.Tag.Value.Contains("Scenery", StringComparison.Ordinal))?.Probe
         ?? _stageCompositions.Select(static composition => composition.Probe).FirstOrDefault(static probe => probe is not null);
@@ -88,7 +93,8 @@ public partial class Stage
         }
         catch
         {
-            // ShowScreen fails if a loading screen is already open, for example for an earlier transition. Unsubscribe, so that the failed call has no effect.
+            // ShowScreen fails if a loading screen is already open, for example for an earlier transition. Unsubscribe,
+            // so that the failed call has no effect.
             screens.LoadingScreenShown -= OnTransitionLoadingScreenShown;
             throw;
         }
@@ -117,7 +123,9 @@ public partial class Stage
     /// <summary>Catches exceptions, because the loading screen has to be hidden in any case.</summary>
     private void RaiseTransitionLoadComplete(Vector3 position) => Guard.Run(OnTransitionLoadComplete, position, this);
 
-    /// <summary>Called when the objects at the destination of the transition have been loaded, while the view is still covered.</summary>
+    /// <summary>
+    /// Called when the objects at the destination of the transition have been loaded, while the view is still covered.
+    /// </summary>
     protected virtual void OnTransitionLoadComplete(Vector3 position)
     {
         var callback = _onTransitionLocationLoaded;
@@ -137,7 +145,8 @@ public partial class Stage
         EndTransition();
     }
 
-    /// <summary>Hides the still image that has covered the view, and disables the probe. Does nothing if another transition has already started.</summary>
+    /// <summary>Hides the still image that has covered the view, and disables the probe.</summary>
+    /// <remarks>Does nothing if another transition has already started.</remarks>
     private void EndTransition()
     {
         if (_transitionDeadline is not null) return;

@@ -5,15 +5,21 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-/// <summary>A level that consists of groups of objects (compositions). Objects are loaded when the player is near.</summary>
-/// <remarks>Raises <see cref="Loaded"/> when the objects near the player's start position have been loaded. Saves what the player has changed.</remarks>
+/// <summary>
+/// A level that consists of groups of objects (compositions). Objects are loaded when the player is near.
+/// </summary>
+/// <remarks>
+/// Raises <see cref="Loaded"/> when the objects near the player's start position have been loaded. Saves what the
+/// player has changed.
+/// </remarks>
 public partial class Stage : Component, IStage, IStageSerializable
 {
     /// <summary>Seconds after which the stage counts as loaded, even if objects are still missing.</summary>
     private const float LoadingTimeout = 30;
 
     /// <summary>
-    /// The scene to which each stage and each object of this session belongs. The keys are the names of stages and the IDs of objects. Used to find duplicates.
+    /// The scene to which each stage and each object of this session belongs. The keys are the names of stages and the
+    /// IDs of objects. Used to find duplicates.
     /// </summary>
     private static readonly Dictionary<object, string> s_scenes = [];
 
@@ -28,12 +34,14 @@ public partial class Stage : Component, IStage, IStageSerializable
 
     static Stage() => Statics.Resetting += s_scenes.Clear;
 
-    /// <summary>Raised once, when everything near the player has been loaded. After that, or when the player leaves, all handlers are removed.</summary>
+    /// <summary>Raised once, when everything near the player has been loaded.</summary>
+    /// <remarks>After that, or when the player leaves, all handlers are removed.</remarks>
     public event Action Loaded { add => _loaded.Add(value); remove => _loaded.Remove(value); }
     /// <summary>Raised when all objects have been saved after a call of <see cref="Save"/>.</summary>
     public event Action? SaveCompleted;
 
-    /// <summary>True after <see cref="Loaded"/> has been raised. Handlers that subscribe later are not called.</summary>
+    /// <summary>True after <see cref="Loaded"/> has been raised.</summary>
+    /// <remarks>Handlers that subscribe later are not called.</remarks>
     public bool IsLoaded { get; private set; }
     public IReadOnlyList<StageComposition> Compositions => _stageCompositions;
 
@@ -84,8 +92,8 @@ public partial class Stage : Component, IStage, IStageSerializable
     }
 
     /// <summary>
-    /// Logs an error if a stage in another scene has the same name, or if an object there has the same ID. This happens when a stage is created by copying
-    /// another one.
+    /// Logs an error if a stage in another scene has the same name, or if an object there has the same ID. This happens
+    /// when a stage is created by copying another one.
     /// </summary>
     private void CheckForDuplicates()
     {
@@ -113,7 +121,8 @@ public partial class Stage : Component, IStage, IStageSerializable
         if (!_hasLeft && !IsMissing(this)) Build(stored);
     }
 
-    /// <summary>Creates the objects that were added in earlier sessions. Each object reads its asset and position from its own file.</summary>
+    /// <summary>Creates the objects that were added in earlier sessions.</summary>
+    /// <remarks>Each object reads its asset and position from its own file.</remarks>
     private void Build(StageData data)
     {
         foreach (var entry in data.Proxies ?? [])
@@ -190,7 +199,10 @@ public partial class Stage : Component, IStage, IStageSerializable
     }
 
     /// <summary>Raises <see cref="SaveCompleted"/> when all objects have been saved.</summary>
-    /// <remarks><see cref="StageUnloadOperation"/> also calls this method, because the stage itself is no longer updated after the player has left.</remarks>
+    /// <remarks>
+    /// <see cref="StageUnloadOperation"/> also calls this method, because the stage itself is no longer updated after
+    /// the player has left.
+    /// </remarks>
     internal void UpdateSaving()
     {
         if (_savingProxies is not { } saving) return;

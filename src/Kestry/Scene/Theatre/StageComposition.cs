@@ -4,7 +4,9 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-/// <summary>A group of objects in a stage, such as the scenery or the props, and the probe that loads those near the player.</summary>
+/// <summary>
+/// A group of objects in a stage, such as the scenery or the props, and the probe that loads those near the player.
+/// </summary>
 [Known]
 public sealed class StageComposition : IStageSerializable
 {
@@ -14,15 +16,19 @@ public sealed class StageComposition : IStageSerializable
 
     public ProxyCullingGroupProbe? Probe => _proxyProbe != null ? _proxyProbe : null;
     public ProxyCullingGroup? ProxyGroup => _proxyGroup != null ? _proxyGroup : null;
-    /// <summary>What the group contains. Objects that are added to the stage during the game join each group with <see cref="TheatreTags.Prop"/>.</summary>
+    /// <summary>
+    /// What the group contains. Objects that are added to the stage during the game join each group with
+    /// <see cref="TheatreTags.Prop"/>.
+    /// </summary>
     public Tag Tag => _tag;
 
-    /// <summary>True until all objects near the player have been loaded. Always false without a <see cref="Probe"/>, which loads these objects.</summary>
+    /// <summary>True until all objects near the player have been loaded.</summary>
+    /// <remarks>Always false without a <see cref="Probe"/>, which loads these objects.</remarks>
     public bool IsLoading => Probe is { Status.IsLoaded: false };
 
     /// <summary>
-    /// Describes what is missing if only one of <see cref="Probe"/> and <see cref="ProxyGroup"/> is set. Otherwise null: a composition without
-    /// objects needs neither of them.
+    /// Describes what is missing if only one of <see cref="Probe"/> and <see cref="ProxyGroup"/> is set. Otherwise
+    /// null: a composition without objects needs neither of them.
     /// </summary>
     internal string? SetupWarning => (Probe, ProxyGroup) switch
     {
@@ -31,7 +37,9 @@ public sealed class StageComposition : IStageSerializable
         _ => null
     };
 
-    /// <summary>Does nothing: the <see cref="Probe"/> loads the objects as soon as the stage has activated it.</summary>
+    /// <summary>
+    /// Does nothing: the <see cref="Probe"/> loads the objects as soon as the stage has activated it.
+    /// </summary>
     public void Load() { }
 
     public void Load(Vector3 startPosition)

@@ -14,7 +14,8 @@ public sealed class ProxyEntry
     public Type? GetProxyObjectType() => ProxyObjectType is { } name && KnownTypes.Find(name, typeof(ObjectProxy)) is { } type && type.FullName == name ? type : null;
 }
 
-/// <summary>The saved data of a stage: a list of the objects that were added at runtime. The state of each object is saved in its own file.</summary>
+/// <summary>The saved data of a stage: a list of the objects that were added at runtime.</summary>
+/// <remarks>The state of each object is saved in its own file.</remarks>
 [Known]
 public sealed class StageData
 {

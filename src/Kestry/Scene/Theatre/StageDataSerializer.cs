@@ -3,7 +3,8 @@ using Kestry.Proxies;
 namespace Kestry.Theatre;
 
 /// <summary>
-/// Reads and writes the saved data of a stage. If <see cref="Save"/> is called while the file is still being read, the data is written afterwards.
+/// Reads and writes the saved data of a stage. If <see cref="Save"/> is called while the file is still being read, the
+/// data is written afterwards.
 /// </summary>
 public sealed class StageDataSerializer
 {

@@ -5,10 +5,14 @@ using Kestry.Timing;
 
 namespace Kestry.Theatre;
 
-/// <summary>Keeps a stage that the player has left until its objects have been saved and unloaded, and then destroys it.</summary>
+/// <summary>
+/// Keeps a stage that the player has left until its objects have been saved and unloaded, and then destroys it.
+/// </summary>
 public sealed class StageUnloadOperation
 {
-    /// <summary>Seconds after which the stage is destroyed, even if some of its objects have not been saved and unloaded yet.</summary>
+    /// <summary>
+    /// Seconds after which the stage is destroyed, even if some of its objects have not been saved and unloaded yet.
+    /// </summary>
     public const float UnloadingTimerTimeout = 10;
 
     private readonly Stage _stage;
@@ -29,8 +33,8 @@ public sealed class StageUnloadOperation
     }
 
     /// <summary>
-    /// Hides the stage at the end of the frame, after all code that closes it has run. From then on, its objects are neither visible nor found by the next
-    /// stage.
+    /// Hides the stage at the end of the frame, after all code that closes it has run. From then on, its objects are
+    /// neither visible nor found by the next stage.
     /// </summary>
     private IEnumerator HideStage()
     {

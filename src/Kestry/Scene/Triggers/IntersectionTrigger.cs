@@ -6,7 +6,8 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     /// <summary>If not authored, the colliders on the same object are used.</summary>
     [Authored] private List<TCollider>? _colliders = null;
     [Authored] private IntersectionTriggerEventFlags _eventMask;
-    /// <summary>Set this for triggers that move all the time. Other triggers raise no events while they are moving.</summary>
+    /// <summary>Set this for triggers that move all the time.</summary>
+    /// <remarks>Other triggers raise no events while they are moving.</remarks>
     [Authored] private bool _isDynamic = false;
     /// <summary>The layers of the objects that can trigger events.</summary>
     [Authored] private LayerMask _layerMask = LayerMask.None;
@@ -67,14 +68,17 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
         if ((_eventMask & flag) != 0 && ShouldRaiseEvents()) listeners.Invoke(this, other.Object);
     }
 
-    /// <summary>Returns false while the trigger is disabled. Unless it is dynamic, also returns false while it is moving.</summary>
+    /// <summary>
+    /// Returns false while the trigger is disabled. Unless it is dynamic, also returns false while it is moving.
+    /// </summary>
     /// <remarks>While a trigger is moving, its events are probably caused by its own movement.</remarks>
     private bool ShouldRaiseEvents()
     {
         bool passes = IsActiveAndEnabled;
         if (_isDynamic || Transform.Version == _version) return passes;
         _version = Transform.Version;
-        // The trigger has moved. If its previous move was at most one physics step ago, it is still moving, and raises no events.
+        // The trigger has moved. If its previous move was at most one physics step ago, it is still moving, and raises
+        // no events.
         passes &= _reactivationTimestamp is not { } time || Physics.Time > time;
         _reactivationTimestamp = Physics.Time + Physics.Step;
         return passes;
@@ -82,7 +86,8 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
 }
 
 /// <summary>
-/// A trigger with 3D colliders. <c>Entered</c> is raised for each collider that an object enters, but <c>Exited</c> only when it has left all of them.
+/// A trigger with 3D colliders. <c>Entered</c> is raised for each collider that an object enters, but <c>Exited</c>
+/// only when it has left all of them.
 /// </summary>
 public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
 {

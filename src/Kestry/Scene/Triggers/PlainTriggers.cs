@@ -44,7 +44,8 @@ public sealed class JointTrigger : Component, IJointTrigger
     protected override void OnJointBroke(float force) => _broke.Invoke(this, force);
 }
 
-/// <summary>Raises an event at random intervals, the first time immediately. The argument is the length of the last interval in seconds.</summary>
+/// <summary>Raises an event at random intervals, the first time immediately.</summary>
+/// <remarks>The argument is the length of the last interval in seconds.</remarks>
 public sealed class PeriodicTrigger : Component, IPeriodicTrigger
 {
     [Authored] private float _minInterval = 0;

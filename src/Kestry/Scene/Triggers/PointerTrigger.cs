@@ -13,7 +13,8 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
     private static readonly Stack<List<RayResult>> s_listPool = new();
 
     [Authored] private PointerTriggerEventFlags _eventMask;  // the kinds of events that are raised
-    /// <summary>These kinds of events are first offered to child objects. If a child under the pointer handles an event, it is not raised here.</summary>
+    /// <summary>These kinds of events are first offered to child objects.</summary>
+    /// <remarks>If a child under the pointer handles an event, it is not raised here.</remarks>
     [Authored] private PointerTriggerEventFlags _forwardingEventMask;
     /// <summary>Maximum duration of a click in seconds.</summary>
     [Authored] private float _clickDuration = 0.2f;
@@ -38,7 +39,10 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
     public event Action<IPointerTrigger, PointerEvent> DragEnded { add => _dragEnded.Add(value); remove => _dragEnded.Remove(value); }
     public event Action<IPointerTrigger, PointerEvent> DragMoved { add => _dragMoved.Add(value); remove => _dragMoved.Remove(value); }
     public event Action<IPointerTrigger, PointerEvent> DragStarted { add => _dragStarted.Add(value); remove => _dragStarted.Remove(value); }
-    /// <summary>Raised when another object is dropped on this one, and also when this object has been dragged and is released elsewhere.</summary>
+    /// <summary>
+    /// Raised when another object is dropped on this one, and also when this object has been dragged and is released
+    /// elsewhere.
+    /// </summary>
     public event Action<IPointerTrigger, PointerEvent> Dropped { add => _dropped.Add(value); remove => _dropped.Remove(value); }
     public event Action<IPointerTrigger, PointerEvent> Entered { add => _entered.Add(value); remove => _entered.Remove(value); }
     public event Action<IPointerTrigger, PointerEvent> Exited { add => _exited.Add(value); remove => _exited.Remove(value); }
@@ -132,8 +136,8 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
     }
 
     /// <summary>
-    /// Finds the first child of <paramref name="gameObject"/> that is under the pointer, is behind that object, and handles this kind of event. Searches from
-    /// front to back.
+    /// Finds the first child of <paramref name="gameObject"/> that is under the pointer, is behind that object, and
+    /// handles this kind of event. Searches from front to back.
     /// </summary>
     private static bool TryGetNext(SceneObject gameObject, PointerEvent eventData, EventKind kind, out RayResult next)
     {
@@ -146,7 +150,8 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
             for (int i = GetLastIndexOf(results, gameObject) + 1; i < results.Count; i++)
             {
                 var hit = results[i];
-                // Results with another sorting order may come from an EventSystemRaycaster, which reports the same object wherever the pointer is.
+                // Results with another sorting order may come from an EventSystemRaycaster, which reports the same
+                // object wherever the pointer is.
                 if (hit.SortingLayer != 0 || hit.SortingOrder != 0 || hit.Object == gameObject || !Engine.Events.Handles(hit.Object, kind)) continue;
                 if (!hit.Object!.Transform.IsChildOf(gameObject.Transform)) continue;
                 next = hit;

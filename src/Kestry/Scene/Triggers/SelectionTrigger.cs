@@ -1,6 +1,8 @@
 namespace Kestry.Triggers.Behaviours;
 
-/// <summary>Raises events when its object is selected, when it is deselected, and when another object is selected after that.</summary>
+/// <summary>
+/// Raises events when its object is selected, when it is deselected, and when another object is selected after that.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHandler, IDeselectHandler, IUpdateSelectedHandler
 {
@@ -32,7 +34,9 @@ public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHand
         if (EventSystem.Current is { } system && system.Selected == Object) system.Select(null);
     }
 
-    /// <summary>Resets <see cref="IsSelected"/> if another object was selected while this trigger was disabled.</summary>
+    /// <summary>
+    /// Resets <see cref="IsSelected"/> if another object was selected while this trigger was disabled.
+    /// </summary>
     protected override void OnEnabled() => IsSelected &= EventSystem.Current?.Selected == Object;
 
     void ISelectHandler.OnSelect(EventData e)

@@ -4,8 +4,13 @@ using Newtonsoft.Json.Serialization;
 
 namespace Kestry.Serialization.Json;
 
-/// <summary>Converts the values of members and elements that are declared as <c>object</c>. Writes the type together with the value.</summary>
-/// <remarks>The type is omitted for values that are read correctly without it, such as long, double and DateTime.</remarks>
+/// <summary>
+/// Converts the values of members and elements that are declared as <c>object</c>. Writes the type together with the
+/// value.
+/// </summary>
+/// <remarks>
+/// The type is omitted for values that are read correctly without it, such as long, double and DateTime.
+/// </remarks>
 internal sealed class AnyValueConverter : JsonConverter
 {
     public static readonly AnyValueConverter Instance = new();

@@ -6,8 +6,8 @@ using Kestry.Metadata;
 namespace Kestry.Serialization.Json;
 
 /// <summary>
-/// A JSON configuration. Its values are read by key, with a default for missing keys. If a key exists, but its value has another type than requested, an
-/// exception is thrown.
+/// A JSON configuration. Its values are read by key, with a default for missing keys. If a key exists, but its value
+/// has another type than requested, an exception is thrown.
 /// </summary>
 public class JsonFile : SettingsAsset
 {
@@ -50,7 +50,9 @@ public class JsonFile : SettingsAsset
     }
 
     /// <summary>Returns the path of a configuration file in the app's content, or null if there is none.</summary>
-    /// <param name="appendPlatform">If true, a special file for the app store is used instead of the general one, provided that it exists.</param>
+    /// <param name="appendPlatform">
+    /// If true, a special file for the app store is used instead of the general one, provided that it exists.
+    /// </param>
     public static string? DefaultPathWithKey(string key, bool appendPlatform)
     {
         var identifier = UniqueProjectIdentifier.GlobalIdentifier;
@@ -61,7 +63,10 @@ public class JsonFile : SettingsAsset
     }
 
     /// <summary>Warns if the name of a special file for an app store is probably misspelled.</summary>
-    /// <remarks>A misspelled name is hard to notice, because the general file of the configuration is then used instead of the special one.</remarks>
+    /// <remarks>
+    /// A misspelled name is hard to notice, because the general file of the configuration is then used instead of the
+    /// special one.
+    /// </remarks>
     private static void WarnAboutMisspelledFiles(string key, string storePath)
     {
         foreach (var file in Files.Below(ResourceFolder))
@@ -76,7 +81,8 @@ public class JsonFile : SettingsAsset
     private void ParseData(string text) => _values = Parse(text, _dataFilePath.Length > 0 ? _dataFilePath : _fileKey);
     private Hashtable Parse(string text, string name) => DecodeChars(text).HashtableFromJson(name);
 
-    /// <summary>Merges values from several content folders: the keys of tables, and the elements of lists. Of other values, the first one is used.</summary>
+    /// <summary>Merges values from several content folders: the keys of tables, and the elements of lists.</summary>
+    /// <remarks>Of other values, the first one is used.</remarks>
     /// <param name="path">The keys that lead to the values, such as "Prices.Hat". Empty for whole files.</param>
     private static object? Merge(IEnumerable<(ContentFile File, object? Value)> parts, string path = "")
     {
@@ -109,7 +115,8 @@ public class JsonFile : SettingsAsset
     public string ToJson(bool sortKeysAlphabetically = false) => _values?.ToJson(sortKeysAlphabetically) ?? "";
 
     /// <summary>
-    /// Returns the hash that the data server has added to the file, or an empty string. With this hash, the server can check whether the file is up to date.
+    /// Returns the hash that the data server has added to the file, or an empty string. With this hash, the server can
+    /// check whether the file is up to date.
     /// </summary>
     public string? GetHash() => GetStringValue(HashKey, "");
 
@@ -125,7 +132,8 @@ public class JsonFile : SettingsAsset
 
     public string DecodeChars(string source) => DecodeHtmlChars(DecodeHtmlChars(source, false), true);
 
-    /// <summary>Replaces character references in the raw text, before it is parsed as JSON. References without a valid number stay unchanged.</summary>
+    /// <summary>Replaces character references in the raw text, before it is parsed as JSON.</summary>
+    /// <remarks>References without a valid number stay unchanged.</remarks>
     public static string DecodeHtmlChars(string source, bool hexadecimal)
     {
         var marker = hexadecimal ? "&#x" : "&#";
@@ -146,8 +154,14 @@ public class JsonFile : SettingsAsset
 
     // ---- Nested values ----
 
-    /// <summary>Changes a value by its path, such as "Shop.Items[2].Price". Only existing values are changed, and they keep their types.</summary>
-    /// <remarks>Without an index, as in "Shop.Items.Price", the value is changed in all elements. A comma-separated text can replace a whole list.</remarks>
+    /// <summary>
+    /// Changes a value by its path, such as "Shop.Items[2].Price". Only existing values are changed, and they keep
+    /// their types.
+    /// </summary>
+    /// <remarks>
+    /// Without an index, as in "Shop.Items.Price", the value is changed in all elements. A comma-separated text can
+    /// replace a whole list.
+    /// </remarks>
     public static void SetNestedValue(string keyPath, Hashtable dictionary, object? value)
     {
         if (string.IsNullOrEmpty(keyPath)) return;

@@ -16,7 +16,8 @@ internal sealed class JsonReferenceResolver(Func<JsonReader> openReader, Newtons
     {
         if (_resolved.TryGetValue(reference, out var value)) return value!;
         _resolved[reference] = null;                             // prevents endless recursion if the object refers to itself
-        // An object is skipped if it was saved in a member that the app no longer has. Read it now, because another object refers to it.
+        // An object is skipped if it was saved in a member that the app no longer has. Read it now, because another
+        // object refers to it.
         _savedObjects ??= FindObjectsWithId((JContainer)JToken.Load(openReader()));
         return (_resolved[reference] = _savedObjects.TryGetValue(reference, out var json) ? serializer.Deserialize(json.CreateReader()) : null)!;
     }

@@ -7,10 +7,12 @@ using Newtonsoft.Json.Serialization;
 namespace Kestry.Serialization.Json;
 
 /// <summary>
-/// Serializes objects as readable JSON, and closes each stream after use. Throws when writing an object that could not be restored completely.
+/// Serializes objects as readable JSON, and closes each stream after use. Throws when writing an object that could not
+/// be restored completely.
 /// </summary>
 /// <remarks>
-/// Writes the type and an ID of each object, to restore derived types and shared references. JSON without types is read as the requested type.
+/// Writes the type and an ID of each object, to restore derived types and shared references. JSON without types is read
+/// as the requested type.
 /// </remarks>
 public sealed class JsonSerializer : ISerializer
 {
@@ -107,14 +109,20 @@ public sealed class JsonSerializer : ISerializer
             else serializer.Serialize(writer, graph, type);
         errors.ThrowFirst();
         var text = stream.ToArray();
-        // If the declared type is only System.Object, the check below must also accept the actual type, because callers can read the JSON as this type.
+        // If the declared type is only System.Object, the check below must also accept the actual type, because callers
+        // can read the JSON as this type.
         var trusted = type == typeof(object) && graph is not null ? graph.GetType() : type;
         RoundTripCheck.Check(graph, () => Read(type, text, trusted));
         return text;
     }
 
-    /// <summary>True if the getter of a property has thrown an exception, for example because it computes the maximum of an empty list.</summary>
-    /// <remarks>An exception in a getter is ignored at first. After writing, the round-trip check throws if data would be lost.</remarks>
+    /// <summary>
+    /// True if the getter of a property has thrown an exception, for example because it computes the maximum of an
+    /// empty list.
+    /// </summary>
+    /// <remarks>
+    /// An exception in a getter is ignored at first. After writing, the round-trip check throws if data would be lost.
+    /// </remarks>
     private static bool IsGetterException(ErrorContext error) => error.Error is JsonSerializationException { InnerException: not null };
 
     /// <summary>Throws if objects are nested too deeply to be read again.</summary>
@@ -122,7 +130,8 @@ public sealed class JsonSerializer : ISerializer
     {
         public override void WriteStartObject()
         {
-            // Json.NET writes some lists inside an additional object. In case this is such an object, keep one level free for its list.
+            // Json.NET writes some lists inside an additional object. In case this is such an object, keep one level
+            // free for its list.
             if (Top > MaxDepth - 2) throw new InvalidDataException($"Objects are nested more than {MaxDepth} levels deep. Use a list instead of a chain.");
             base.WriteStartObject();
         }
@@ -131,7 +140,9 @@ public sealed class JsonSerializer : ISerializer
     // ---- Reading ----
 
     /// <summary>Throws if the JSON is invalid or nested too deeply.</summary>
-    /// <remarks>Must be called before deserializing, because the deserializer can't continue after invalid JSON.</remarks>
+    /// <remarks>
+    /// Must be called before deserializing, because the deserializer can't continue after invalid JSON.
+    /// </remarks>
     private void Validate(byte[] text)
     {
         using var reader = Open(text);
@@ -139,7 +150,9 @@ public sealed class JsonSerializer : ISerializer
         reader.Skip();
     }
 
-    /// <param name="trusted">The JSON is allowed to create objects of this type, and of all types that this type uses.</param>
+    /// <param name="trusted">
+    /// The JSON is allowed to create objects of this type, and of all types that this type uses.
+    /// </param>
     private object? Read(Type type, byte[] text, Type trusted)
     {
         using var reader = Open(text);
@@ -158,7 +171,8 @@ public sealed class JsonSerializer : ISerializer
     }
 
     /// <summary>
-    /// True if a dictionary has an enum key that does not exist in this version of the app. The entry is skipped, like a member that does not exist.
+    /// True if a dictionary has an enum key that does not exist in this version of the app. The entry is skipped, like
+    /// a member that does not exist.
     /// </summary>
     private static bool IsUnknownEnumKey(ErrorContext error) =>
         error is { OriginalObject: IDictionary dictionary, Member: string } && RecordContracts.Instance.ResolveContract(dictionary.GetType()) is JsonDictionaryContract { DictionaryKeyType.IsEnum: true };
@@ -177,7 +191,8 @@ public sealed class JsonSerializer : ISerializer
     }
 
     /// <summary>
-    /// Collects errors, and throws the first one at the end. Throwing directly could overflow the stack, because hundreds of objects can be nested.
+    /// Collects errors, and throws the first one at the end. Throwing directly could overflow the stack, because
+    /// hundreds of objects can be nested.
     /// </summary>
     private sealed class ErrorCollector
     {
@@ -196,7 +211,8 @@ public sealed class JsonSerializer : ISerializer
     }
 
     /// <summary>
-    /// Restricts the types that JSON from files and servers can create: only known types, and those that the requested type uses.
+    /// Restricts the types that JSON from files and servers can create: only known types, and those that the requested
+    /// type uses.
     /// </summary>
     private sealed class KnownTypeBinder(Type requested) : ISerializationBinder
     {

@@ -3,21 +3,28 @@ using System.Text;
 
 namespace Kestry.Serialization.Json;
 
-/// <summary>Parses JSON into untyped values (Hashtable, ArrayList, string, double, bool, null), and writes such values.</summary>
+/// <summary>
+/// Parses JSON into untyped values (Hashtable, ArrayList, string, double, bool, null), and writes such values.
+/// </summary>
 /// <remarks>
-/// Accepts missing or repeated commas, an incomplete list (read as null), and text after the first value: saved files and server responses contain them.
+/// Accepts missing or repeated commas, an incomplete list (read as null), and text after the first value: saved files
+/// and server responses contain them.
 /// Skips comments that begin with two slashes, which authors can write into configurations.
 /// </remarks>
 public static class KestryJson
 {
-    /// <summary>Prevents a stack overflow when reading endless brackets, or writing a table that contains itself.</summary>
+    /// <summary>
+    /// Prevents a stack overflow when reading endless brackets, or writing a table that contains itself.
+    /// </summary>
     private const int MaxDepth = 500;
 
     private static int LastErrorIndex = -1;
 
     public static bool LastDecodeSuccessful() => LastErrorIndex == -1;
 
-    /// <param name="fileName">If set, a warning with this name is logged for each key that the file defines twice.</param>
+    /// <param name="fileName">
+    /// If set, a warning with this name is logged for each key that the file defines twice.
+    /// </param>
     public static object? JSONDecode(string? json, string? fileName = null)
     {
         if (json is null) return null;
@@ -36,7 +43,9 @@ public static class KestryJson
         return reader.HasFailed ? $"line {json.AsSpan(0, Math.Min(reader.Index, json.Length)).Count('\n') + 1} is invalid or incomplete" : "it is not a JSON object";
     }
 
-    /// <summary>Returns null if any value has a type that JSON does not support, or is nested too deeply to be read again.</summary>
+    /// <summary>
+    /// Returns null if any value has a type that JSON does not support, or is nested too deeply to be read again.
+    /// </summary>
     public static string? JSONEncode(object? json, bool humanReadable = false, bool sortKeysAlphabetically = false)
     {
         var text = new StringBuilder();
@@ -347,7 +356,8 @@ public static class KestryJson
     {
         if (double.IsNaN(number)) return "NaN";
         if (double.IsInfinity(number)) return number > 0 ? "Infinity" : "-Infinity";
-        // Never use the shorter default format of .NET: the signatures of saved files are computed from exactly these digits.
+        // Never use the shorter default format of .NET: the signatures of saved files are computed from exactly these
+        // digits.
         var text = number.ToString("G15", CultureInfo.InvariantCulture);
         return double.Parse(text, CultureInfo.InvariantCulture) == number ? text : number.ToString("G17", CultureInfo.InvariantCulture);
     }

@@ -1,6 +1,7 @@
 namespace Kestry.Serialization.Json;
 
-/// <summary>A hashtable that keeps its keys in the order of the JSON file. Reports all requested keys to the <see cref="ReadKeyTracker"/>.</summary>
+/// <summary>A hashtable that keeps its keys in the order of the JSON file.</summary>
+/// <remarks>Reports all requested keys to the <see cref="ReadKeyTracker"/>.</remarks>
 internal sealed class OrderedTable : Hashtable, IEnumerable
 {
     private readonly List<object> _keys = [];

@@ -2,7 +2,8 @@ using Newtonsoft.Json;
 
 namespace Kestry.Serialization.Json;
 
-/// <summary>Writes a dictionary as a list of key-value pairs. Used if the keys cannot be converted to text, which JSON requires for member names.</summary>
+/// <summary>Writes a dictionary as a list of key-value pairs.</summary>
+/// <remarks>Used if the keys cannot be converted to text, which JSON requires for member names.</remarks>
 internal sealed class PairsConverter<TKey, TValue> : JsonConverter where TKey : notnull
 {
     public override bool CanConvert(Type objectType) => true;

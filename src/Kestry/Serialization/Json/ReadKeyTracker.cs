@@ -1,6 +1,7 @@
 namespace Kestry.Serialization.Json;
 
-/// <summary>Records which keys of a JSON file are read, until this object is disposed. Finds keys without effect, such as misspelled ones.</summary>
+/// <summary>Records which keys of a JSON file are read, until this object is disposed.</summary>
+/// <remarks>Finds keys without effect, such as misspelled ones.</remarks>
 internal sealed class ReadKeyTracker : IDisposable
 {
     [ThreadStatic] private static ReadKeyTracker? s_current;
@@ -25,14 +26,18 @@ internal sealed class ReadKeyTracker : IDisposable
         if (s_current is { } tracker && key is string name && !tracker._ignoredKeys.Contains(name)) tracker.KeysReadFrom(table).Add(name);
     }
 
-    /// <summary>Prevents warnings about unread keys in a table that is ignored, because the conditions for its values are not met.</summary>
+    /// <summary>
+    /// Prevents warnings about unread keys in a table that is ignored, because the conditions for its values are not
+    /// met.
+    /// </summary>
     public static void AddVariant(Hashtable table)
     {
         // Each key of this table counts as read if a key with the same name was read from the file itself.
         if (s_current is { _document: { } document } tracker) tracker._readKeys[table] = tracker.KeysReadFrom(document);
     }
 
-    /// <summary>Logs unread keys in the value and all nested values. Skips tables from which nothing was read: they may be read later.</summary>
+    /// <summary>Logs unread keys in the value and all nested values.</summary>
+    /// <remarks>Skips tables from which nothing was read: they may be read later.</remarks>
     public void WarnAboutUnread(string where, object? value)
     {
         if (value is ArrayList list)

@@ -4,8 +4,8 @@ using global::MessagePack.Formatters;
 namespace Kestry.Serialization.MessagePack.AOT;
 
 /// <summary>
-/// Provides the registered formatters of records, by their exact types. Register formatters before anything is read or written, because the result for each
-/// type is cached.
+/// Provides the registered formatters of records, by their exact types. Register formatters before anything is read or
+/// written, because the result for each type is cached.
 /// </summary>
 public sealed class AotResolver : IFormatterResolver
 {

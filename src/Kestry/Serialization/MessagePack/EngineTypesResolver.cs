@@ -3,7 +3,8 @@ using global::MessagePack.Formatters;
 
 namespace Kestry.Serialization.MessagePack.Resolvers;
 
-/// <summary>Stores engine types as arrays of their components. When reading, missing components are 0, and additional ones are skipped.</summary>
+/// <summary>Stores engine types as arrays of their components.</summary>
+/// <remarks>When reading, missing components are 0, and additional ones are skipped.</remarks>
 internal sealed class EngineTypesResolver : IFormatterResolver
 {
     public static readonly EngineTypesResolver Instance = new();

@@ -10,7 +10,8 @@ using Package = global::MessagePack.MessagePackSerializer;
 
 namespace Kestry.Serialization.MessagePack;
 
-/// <summary>Serializes objects as MessagePack, the format of saved files. Streams stay open, and each read consumes exactly one value.</summary>
+/// <summary>Serializes objects as MessagePack, the format of saved files.</summary>
+/// <remarks>Streams stay open, and each read consumes exactly one value.</remarks>
 public sealed class MessagePackSerializer(MessagePackSerializerOptions? options = null) : ISerializer, IAsyncSerializer
 {
     private static readonly IMessagePackFormatter[] s_times =
@@ -21,7 +22,10 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance,
         AotGenericResolver.Instance
     ];
-    /// <summary>Turns off the protection against hash collisions: it would forbid dictionary keys such as positions, which saved data contains.</summary>
+    /// <summary>
+    /// Turns off the protection against hash collisions: it would forbid dictionary keys such as positions, which saved
+    /// data contains.
+    /// </summary>
     private static readonly MessagePackSecurity s_security = MessagePackSecurity.UntrustedData.WithHashCollisionResistant(false);
     private static readonly MessagePackSerializerOptions s_options = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers)).WithSecurity(s_security);
 
@@ -29,7 +33,8 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
 
     public MessagePackSerializer() : this(null) { }
 
-    /// <summary>Whether to check that written data can be read again. Not needed if the caller reads the data back itself.</summary>
+    /// <summary>Whether to check that written data can be read again.</summary>
+    /// <remarks>Not needed if the caller reads the data back itself.</remarks>
     internal bool ChecksRoundTrip { private get; init; } = true;
 
     public object? FromBytes(Type type, byte[] bytes)
@@ -112,7 +117,8 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
             throw new MessagePackSerializationException($"There is no formatter for {type}: add a {nameof(RecordFormatter<object>)} for this type.", e);
         }
         if (!ChecksRoundTrip || type == typeof(string) || type.IsPrimitive) return written;
-        // A registered formatter may omit data on purpose. So only check that the data can be read, without comparing the result with the original.
+        // A registered formatter may omit data on purpose. So only check that the data can be read, without comparing
+        // the result with the original.
         if (AotResolverGetFormatterHelper.HasFormatter(type)) RoundTripCheck.Read(graph, Read);
         else RoundTripCheck.Check(graph, Read);
         return written;

@@ -7,7 +7,9 @@ using global::MessagePack.Formatters;
 namespace Kestry.Serialization.MessagePack;
 
 /// <summary>Writes an object as a map that contains all keys in a fixed order. Reads keys in any order.</summary>
-/// <remarks>When reading, skips unknown keys. If a key is missing, its member keeps the value that the constructor has set.</remarks>
+/// <remarks>
+/// When reading, skips unknown keys. If a key is missing, its member keeps the value that the constructor has set.
+/// </remarks>
 public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : class, new()
 {
     private readonly byte[][] _keys;
@@ -77,7 +79,10 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
     }
 }
 
-/// <summary>Formats objects that cannot be changed after construction: reads all values first, then creates the object from them.</summary>
+/// <summary>
+/// Formats objects that cannot be changed after construction: reads all values first, then creates the object from
+/// them.
+/// </summary>
 public abstract class ImmutableRecordFormatter<TRecord, TValues>(RecordFormatter<TValues> values) : IMessagePackFormatter<TRecord?> where TRecord : class where TValues : class, new()
 {
     public void Serialize(ref MessagePackWriter writer, TRecord? value, MessagePackSerializerOptions options) =>

@@ -4,7 +4,9 @@ using global::MessagePack.Formatters;
 
 namespace Kestry.Serialization.MessagePack;
 
-/// <summary>The raw bytes of a value, so that data that this version cannot read can be written back unchanged.</summary>
+/// <summary>
+/// The raw bytes of a value, so that data that this version cannot read can be written back unchanged.
+/// </summary>
 internal sealed record StoredValue(byte[] Bytes);
 
 internal sealed class StoredValueFormatter : IMessagePackFormatter<StoredValue?>

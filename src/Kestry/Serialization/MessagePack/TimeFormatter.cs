@@ -5,7 +5,8 @@ namespace Kestry.Serialization.MessagePack.Formatters;
 
 /// <summary>Writes UTC times in the time format of MessagePack, and all other times as integers.</summary>
 /// <remarks>
-/// The time format of MessagePack is not suitable for local times: it converts them to UTC, so they would be wrong by several hours after reading.
+/// The time format of MessagePack is not suitable for local times: it converts them to UTC, so they would be wrong by
+/// several hours after reading.
 /// </remarks>
 internal sealed class TimeFormatter : IMessagePackFormatter<DateTime>
 {

@@ -33,12 +33,14 @@ public sealed class ModuleMetadata
     public SerializableVersion? SdkVersion => _sdkVersion;
 }
 
-/// <summary>Identifies the project. Configurations that are made for only one project have its identifier in their file names.</summary>
+/// <summary>Identifies the project.</summary>
+/// <remarks>Configurations that are made for only one project have its identifier in their file names.</remarks>
 public sealed class UniqueProjectIdentifier : SettingsAsset
 {
     [Authored] private string? _uniqueIdentifier = null;
 
-    /// <summary>Read from the asset. Setting it has no effect, because the project cannot change while the app is running.</summary>
+    /// <summary>Read from the asset.</summary>
+    /// <remarks>Setting it has no effect, because the project cannot change while the app is running.</remarks>
     public string Identifier { get => _uniqueIdentifier ?? ""; set { } }
     public static string GlobalIdentifier => Resources.Load<UniqueProjectIdentifier>("ProjectNaming/UniqueProjectIdentifier")?.Identifier ?? "";
 }

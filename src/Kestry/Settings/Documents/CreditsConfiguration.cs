@@ -15,7 +15,8 @@ public sealed class CreditsConfiguration : FilterableConfiguration
     public override string Key => "Credits";
 
     /// <summary>
-    /// The text of the credits: first the name and address of the publisher, if the configuration contains them, then each group of names under its title.
+    /// The text of the credits: first the name and address of the publisher, if the configuration contains them, then
+    /// each group of names under its title.
     /// </summary>
     public string Content
     {

@@ -11,7 +11,10 @@ public sealed class HelpConfiguration : FilterableConfiguration
 
     public override string Key => "Help";
 
-    /// <summary>Maps the localization key of each question to the localization key of its answer, in the order of the configuration file.</summary>
+    /// <summary>
+    /// Maps the localization key of each question to the localization key of its answer, in the order of the
+    /// configuration file.
+    /// </summary>
     public OrderedDictionary<string, string> HowToPlay { get; private set; } = [];
     public LocalizedUrl HelpAndFaqUrl { get; } = new();
 

@@ -7,7 +7,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Settings;
 
 /// <summary>
-/// Base class of remote configurations that contain a long text in several languages, such as the privacy policy. Each text is a list of lines.
+/// Base class of remote configurations that contain a long text in several languages, such as the privacy policy. Each
+/// text is a list of lines.
 /// </summary>
 public abstract class LocalizedTextFileConfiguration : FilterableConfiguration
 {
@@ -26,7 +27,8 @@ public abstract class LocalizedTextFileConfiguration : FilterableConfiguration
         foreach (DictionaryEntry entry in document.Values)
             if (entry is { Key: string locale, Value: Hashtable table })
                 texts[locale] = string.Concat((table["Content"] as ArrayList ?? []).Cast<object?>().Select(static line => $"{line as string}\n"));
-        // If a new version of the configuration contains no texts, keep the earlier ones. Parents must always be able to read texts such as the privacy policy.
+        // If a new version of the configuration contains no texts, keep the earlier ones. Parents must always be able
+        // to read texts such as the privacy policy.
         if (texts.Values.All(string.IsNullOrEmpty)) Log.ErrorOnce($"Could not load {Key} from config file.");
         else _texts = texts;
     }

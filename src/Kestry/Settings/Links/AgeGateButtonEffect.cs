@@ -3,7 +3,8 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>Shows an age gate when a button of the settings is tapped. Subclasses define what happens after the gate has been passed.</summary>
+/// <summary>Shows an age gate when a button of the settings is tapped.</summary>
+/// <remarks>Subclasses define what happens after the gate has been passed.</remarks>
 public class AgeGateButtonEffect : KUIButtonEffect, ISettingsConfigurable
 {
     [Authored] private AgeGateChallengeType _challengeType = AgeGateChallengeType.Default;

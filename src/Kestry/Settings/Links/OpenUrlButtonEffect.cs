@@ -9,7 +9,10 @@ namespace Kestry.Settings;
 public class OpenUrlButtonEffect : AgeGateButtonEffect
 {
     [Authored] private SettingsUrlType _urlType = SettingsUrlType.None;
-    /// <summary>Whether to open the page in the app's web view, which disables the UI until the page is closed. Otherwise the platform opens it.</summary>
+    /// <summary>
+    /// Whether to open the page in the app's web view, which disables the UI until the page is closed. Otherwise the
+    /// platform opens it.
+    /// </summary>
     [Authored] private bool _useNativeWebView = true;
     /// <summary>JavaScript that runs in the web view once the page has loaded.</summary>
     [Authored] private TextAsset? _pageScript = null;

@@ -3,7 +3,10 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>Opens a web page. If none is configured, shows a text from the app instead, which needs neither an age gate nor the internet.</summary>
+/// <summary>
+/// Opens a web page. If none is configured, shows a text from the app instead, which needs neither an age gate nor the
+/// internet.
+/// </summary>
 public abstract class UrlAltPopupButtonEffect : OpenUrlButtonEffect
 {
     [Authored] public bool IsMessageTextScrollable = true;
@@ -46,7 +49,10 @@ public sealed class HelpAndFaqOpenUrlButtonEffect : UrlAltPopupButtonEffect
     protected override string Title => Settings?.GetHelpAndFaqTitle() ?? "";
     protected override string Text => Settings?.GetHelpAndFaq() ?? "";
 
-    /// <summary>Adds a variable with the operating system and the device model to the script, which can enter them into the form on the page.</summary>
+    /// <summary>
+    /// Adds a variable with the operating system and the device model to the script, which can enter them into the form
+    /// on the page.
+    /// </summary>
     protected override string ProcessJavascript(string source) =>
         $"var kestryFormData='{HttpUtility.JavaScriptStringEncode(Device.OperatingSystem)}\\n{HttpUtility.JavaScriptStringEncode(Device.Model)}';\n{source}";
 }

@@ -16,8 +16,11 @@ public static class LanguageData
         ["pt-BR"] = "LANGUAGE_NAME_PT", ["zh-Hans"] = "LANGUAGE_NAME_ZH", ["zh-Hant"] = "LANGUAGE_NAME_ZH_HANT"
     };
 
-    /// <summary>Returns the name of a language, written in that language. If the string tables don't contain the name, .NET provides it.</summary>
-    /// <param name="isQualified">Whether the name has to include the region, because another locale has the same language.</param>
+    /// <summary>Returns the name of a language, written in that language.</summary>
+    /// <remarks>If the string tables don't contain the name, .NET provides it.</remarks>
+    /// <param name="isQualified">
+    /// Whether the name has to include the region, because another locale has the same language.
+    /// </param>
     public static string? GetEndonym(Locale locale, bool isQualified)
     {
         ArgumentNullException.ThrowIfNull(locale);

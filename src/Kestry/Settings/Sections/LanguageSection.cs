@@ -28,8 +28,8 @@ public sealed class LanguageSection : SettingsSection
 
     protected override void Initialize(SettingsConfiguration configuration)
     {
-        // While the language buttons are being replaced, another button becomes active. The event handlers would then change the language, so unregister them
-        // first.
+        // While the language buttons are being replaced, another button becomes active. The event handlers would then
+        // change the language, so unregister them first.
         UnregisterDelegates();
         CreateButtons();
         if (IsActiveAndEnabled) RegisterDelegates();

@@ -11,7 +11,10 @@ public sealed class LanguageToggleButton : KUIToggleButton
 
     public Locale? Locale { get; private set; }
 
-    /// <summary>Shows the name of the language in a font for that language, because the current font may lack some of its characters.</summary>
+    /// <summary>
+    /// Shows the name of the language in a font for that language, because the current font may lack some of its
+    /// characters.
+    /// </summary>
     public void SetLocale(Locale locale, string? name)
     {
         ArgumentNullException.ThrowIfNull(locale);

@@ -2,7 +2,8 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>The row to reset the game. Only shown if the app has set <see cref="SettingsConfiguration.ResetHandler"/>.</summary>
+/// <summary>The row to reset the game.</summary>
+/// <remarks>Only shown if the app has set <see cref="SettingsConfiguration.ResetHandler"/>.</remarks>
 public sealed class ResetSection : SettingsSection
 {
     [Authored] private KUIButton? _resetButton = null;

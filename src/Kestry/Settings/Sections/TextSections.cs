@@ -5,7 +5,8 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>Base class of rows that expand to show a long text. The text is set when the row is opened, and again when the language changes.</summary>
+/// <summary>Base class of rows that expand to show a long text.</summary>
+/// <remarks>The text is set when the row is opened, and again when the language changes.</remarks>
 public abstract class TextSection : SettingsSection
 {
     private const float ScrollDuration = 0.2f;
@@ -74,7 +75,8 @@ public abstract class TextSection : SettingsSection
     private void OnLayoutCompleted() => _isLayoutUpdateRequested = true;
 
     /// <summary>
-    /// Adapts the height of the row after the layout, because the height of the lines isn't known before. Waits while the row is opening or closing.
+    /// Adapts the height of the row after the layout, because the height of the lines isn't known before. Waits while
+    /// the row is opening or closing.
     /// </summary>
     protected override void Update()
     {
@@ -85,7 +87,8 @@ public abstract class TextSection : SettingsSection
     }
 
     /// <summary>
-    /// Moves the heading to the top of the list if the text ends below the visible part. Otherwise, opening the last visible row would show no text.
+    /// Moves the heading to the top of the list if the text ends below the visible part. Otherwise, opening the last
+    /// visible row would show no text.
     /// </summary>
     private void ScrollToText()
     {

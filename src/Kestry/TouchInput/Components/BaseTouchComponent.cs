@@ -1,7 +1,8 @@
 namespace Kestry.TouchInput;
 
 /// <summary>
-/// Passes touches from the <see cref="TouchManager"/> to a component. The component creates and registers this object, and must unregister it when destroyed.
+/// Passes touches from the <see cref="TouchManager"/> to a component. The component creates and registers this object,
+/// and must unregister it when destroyed.
 /// </summary>
 public abstract class BaseTouchComponent : ITouchHandler
 {
@@ -15,15 +16,16 @@ public abstract class BaseTouchComponent : ITouchHandler
         TouchHandler = new() { SwallowsTouches = swallowsTouches, Delegate = this };
     }
 
-    /// <summary>The object whose colliders receive touches. A change takes effect the next time that this component is registered for touches.</summary>
+    /// <summary>The object whose colliders receive touches.</summary>
+    /// <remarks>A change takes effect the next time that this component is registered for touches.</remarks>
     public virtual SceneObject? Owner { get => _owner == null ? null : _owner; set => _owner = value; }
     public TouchHandler TouchHandler { get; }
 
     public TouchHandler GetTouchHandler() => TouchHandler;
 
     /// <summary>
-    /// Turns an object's colliders into triggers, so that they only receive touches. Without this, UI elements would block objects that roll through the
-    /// scene.
+    /// Turns an object's colliders into triggers, so that they only receive touches. Without this, UI elements would
+    /// block objects that roll through the scene.
     /// </summary>
     public static void MakeCollidersTriggers(SceneObject target)
     {

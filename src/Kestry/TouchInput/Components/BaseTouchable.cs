@@ -7,7 +7,8 @@ public enum BaseTouchableState { IsActive, IsDeactive }
 /// <summary>Base class of touch-driven widgets that are placed in the scene instead of on a canvas.</summary>
 public class BaseTouchable : Subject
 {
-    /// <summary>Records whether a button is pressed. Unlike the property <see cref="IsActive"/>, it has no effect.</summary>
+    /// <summary>Records whether a button is pressed.</summary>
+    /// <remarks>Unlike the property <see cref="IsActive"/>, it has no effect.</remarks>
     public BaseTouchableState State { get; set; }
     /// <summary>While false, the widget refuses touches.</summary>
     public bool IsActive { get; private set; } = true;

@@ -12,7 +12,8 @@ public sealed class BlockingComponent : BaseTouchComponent
 }
 
 /// <summary>
-/// Claims all touches on the colliders of its object, so that they do not reach objects of lower priority, or objects of the same priority behind it.
+/// Claims all touches on the colliders of its object, so that they do not reach objects of lower priority, or objects
+/// of the same priority behind it.
 /// </summary>
 public class TouchBlocker : Component
 {

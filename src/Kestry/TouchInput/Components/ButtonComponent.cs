@@ -2,12 +2,15 @@ namespace Kestry.TouchInput;
 
 public enum ButtonComponentState { ButtonIdle, ButtonDown, ButtonUp, ButtonCancel, ButtonFire }
 
-/// <summary>Turns touches into button presses. A touch may slide off the button and back: the button fires if the touch ends on it.</summary>
+/// <summary>Turns touches into button presses.</summary>
+/// <remarks>A touch may slide off the button and back: the button fires if the touch ends on it.</remarks>
 public sealed class ButtonComponent(IButton owner) : BaseTouchComponent(owner, swallowsTouches: true, "The owner of a ButtonComponent must be a component.")
 {
     /// <summary>The owner can store its state here. This component does not use it.</summary>
     public ButtonComponentState CurrentButtonState { get; set; }
-    /// <summary>Cancels the press when the touch has moved this many pixels away from its start. 0 disables this.</summary>
+    /// <summary>
+    /// Cancels the press when the touch has moved this many pixels away from its start. 0 disables this.
+    /// </summary>
     public float CancelThreshold { get; set; }
     public IButton ButtonObj { get; } = owner;
     /// <summary>Position where the latest touch on the button began.</summary>

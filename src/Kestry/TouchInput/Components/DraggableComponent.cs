@@ -3,10 +3,12 @@ namespace Kestry.TouchInput;
 public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 
 /// <summary>
-/// Lets the player drag an object along the axes that <see cref="Axis"/> allows. The object stays under the finger, and moves in a plane with these axes.
+/// Lets the player drag an object along the axes that <see cref="Axis"/> allows. The object stays under the finger, and
+/// moves in a plane with these axes.
 /// </summary>
 /// <remarks>
-/// If all axes are allowed, the object keeps its distance from the camera. It also does so if the camera looks along the plane in which the object would move.
+/// If all axes are allowed, the object keeps its distance from the camera. It also does so if the camera looks along
+/// the plane in which the object would move.
 /// </remarks>
 public sealed class DraggableComponent : BaseTouchComponent
 {
@@ -27,8 +29,8 @@ public sealed class DraggableComponent : BaseTouchComponent
 
     public DragAxis Axis { get; set; } = DragAxis.AllAxis;
     /// <summary>
-    /// The camera that is used to convert screen positions. If none was set, this is the camera whose ray hit the object last, or the main camera before the
-    /// first touch.
+    /// The camera that is used to convert screen positions. If none was set, this is the camera whose ray hit the
+    /// object last, or the main camera before the first touch.
     /// </summary>
     public Camera? AssignedCamera { get => TouchHandler.EventCamera; set => TouchHandler.AssignedCamera = value; }
     public ITouchable DraggableObj { get; }
@@ -62,7 +64,8 @@ public sealed class DraggableComponent : BaseTouchComponent
 
     /// <summary>Returns the world position to which a touch drags the owner.</summary>
     /// <remarks>
-    /// Returns null if the line of sight to the touch is almost parallel to the plane in which the owner moves. The owner then stays where it is.
+    /// Returns null if the line of sight to the touch is almost parallel to the plane in which the owner moves. The
+    /// owner then stays where it is.
     /// </remarks>
     private Vector3? GetDragPosition(Vector2 screenPoint)
     {

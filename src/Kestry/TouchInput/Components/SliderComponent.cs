@@ -1,6 +1,9 @@
 namespace Kestry.TouchInput;
 
-/// <summary>Lets an object receive one touch at a time, for example to move the knob of a slider. A cancelled touch is reported as ended.</summary>
+/// <summary>
+/// Lets an object receive one touch at a time, for example to move the knob of a slider. A cancelled touch is reported
+/// as ended.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class SliderComponent(object? owner)
     : BaseTouchComponent(owner as ITouchable, swallowsTouches: true, "GameObject must implement a DraggableInterface to use a DraggableComponent.")

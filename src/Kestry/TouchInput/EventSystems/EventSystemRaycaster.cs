@@ -1,6 +1,8 @@
 namespace Kestry.EventSystems.Behaviours;
 
-/// <summary>Base class of raycasters that send pointer events to a fixed object if the pointer is not over anything else.</summary>
+/// <summary>
+/// Base class of raycasters that send pointer events to a fixed object if the pointer is not over anything else.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class EventSystemRaycaster : Raycaster
 {
@@ -22,10 +24,12 @@ public abstract class EventSystemRaycaster : Raycaster
             results.Add(hit with { Object = _eventReceiver, Raycaster = this, Index = results.Count, ScreenPosition = eventData.Position, DisplayIndex = display });
     }
 
-    /// <summary>Finds what the ray hits. The result has to contain the sorting order, by which the hits of all raycasters are sorted.</summary>
+    /// <summary>Finds what the ray hits.</summary>
+    /// <remarks>The result has to contain the sorting order, by which the hits of all raycasters are sorted.</remarks>
     protected abstract bool TryGetHit(Camera camera, Ray ray, out RayResult hit);
 
-    /// <summary>Returns the pointer's position on the camera's display. False if the pointer is on another display.</summary>
+    /// <summary>Returns the pointer's position on the camera's display.</summary>
+    /// <remarks>False if the pointer is on another display.</remarks>
     protected static bool TryGetEventPosition(Camera camera, PointerEvent eventData, out Vector3 position, out int display)
     {
         ArgumentNullException.ThrowIfNull(camera);
@@ -35,13 +39,15 @@ public abstract class EventSystemRaycaster : Raycaster
         return display == camera.TargetDisplay;
     }
 
-    /// <summary>Converts a pointer position to a position on the display under the pointer. The result's z is the index of that display.</summary>
+    /// <summary>Converts a pointer position to a position on the display under the pointer.</summary>
+    /// <remarks>The result's z is the index of that display.</remarks>
     public static Vector3 RelativeMouseAtScaled(Vector2 position) => Display.Locate(position);
 
     protected static T? GetOrFallback<T>(T? target, T? fallback) where T : EngineObject => target != null ? target : fallback;
 }
 
-/// <summary>Finds the point under the pointer on the camera's far clip plane. Finds nothing if a collider is in front of it.</summary>
+/// <summary>Finds the point under the pointer on the camera's far clip plane.</summary>
+/// <remarks>Finds nothing if a collider is in front of it.</remarks>
 public sealed class FarClipPlaneRaycaster : EventSystemRaycaster
 {
     /// <summary>Layers whose colliders block the ray.</summary>
@@ -74,13 +80,18 @@ public sealed class FarClipPlaneRaycaster : EventSystemRaycaster
     }
 }
 
-/// <summary>Finds the point under the pointer on the walkable ground, to determine where the player wants to go.</summary>
+/// <summary>
+/// Finds the point under the pointer on the walkable ground, to determine where the player wants to go.
+/// </summary>
 public sealed class NavMeshRaycaster : EventSystemRaycaster
 {
-    /// <summary>Maximum distance in metres between the point on the ground under the pointer and the nearest walkable point.</summary>
+    /// <summary>
+    /// Maximum distance in metres between the point on the ground under the pointer and the nearest walkable point.
+    /// </summary>
     [Authored] private float _sampleDistance = 1;
     [Authored] private int _sortingLayer = 0;
-    /// <summary>Sorting order of the ground among all objects under the pointer. The default value sorts the ground behind all others.</summary>
+    /// <summary>Sorting order of the ground among all objects under the pointer.</summary>
+    /// <remarks>The default value sorts the ground behind all others.</remarks>
     [Authored] private int _sortingOrder = -int.MaxValue;
 
     protected override bool TryGetHit(Camera camera, Ray ray, out RayResult hit)
@@ -91,7 +102,9 @@ public sealed class NavMeshRaycaster : EventSystemRaycaster
         return true;
     }
 
-    /// <summary>Finds the walkable point nearest to where the ray hits the ground, which is expected at height 0.</summary>
+    /// <summary>
+    /// Finds the walkable point nearest to where the ray hits the ground, which is expected at height 0.
+    /// </summary>
     public static bool TryRaycastSamplePosition(Ray ray, float maxDistance, int areaMask, out NavigationHit hit)
     {
         hit = default;

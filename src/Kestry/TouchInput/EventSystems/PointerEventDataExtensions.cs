@@ -2,7 +2,10 @@ namespace Kestry.EventSystems.Extensions;
 
 public static class PointerEventDataExtensions
 {
-    /// <summary>Copies all data from another event, except for the pressed object, the hovered objects and <see cref="EventData.IsUsed"/>.</summary>
+    /// <summary>
+    /// Copies all data from another event, except for the pressed object, the hovered objects and
+    /// <see cref="EventData.IsUsed"/>.
+    /// </summary>
     public static void CopyFrom(this PointerEvent self, PointerEvent eventData)
     {
         ArgumentNullException.ThrowIfNull(self);

@@ -2,9 +2,13 @@ using Kestry.TouchInput;
 
 namespace Kestry.Tracing;
 
-/// <summary>Lets the player trace a path with a finger, from point to point. The object needs a collider wherever the player may touch.</summary>
+/// <summary>
+/// Lets the player trace a path with a finger, from point to point. The object needs a collider wherever the player may
+/// touch.
+/// </summary>
 /// <remarks>
-/// If the player lifts the finger or leaves the path, this counts as a failure. The traced line stays, and the player can continue near its end.
+/// If the player lifts the finger or leaves the path, this counts as a failure. The traced line stays, and the player
+/// can continue near its end.
 /// </remarks>
 public sealed class TracingHandler : Component, ITouchable
 {
@@ -26,7 +30,9 @@ public sealed class TracingHandler : Component, ITouchable
 
     /// <summary>Raised for each point that is reached.</summary>
     public event Action<TracingHandler>? Advanced;
-    /// <summary>Raised when the cursor hops, because a touch has left the path, or is too far from the end of the line.</summary>
+    /// <summary>
+    /// Raised when the cursor hops, because a touch has left the path, or is too far from the end of the line.
+    /// </summary>
     public event Action<TracingHandler>? Refused;
     /// <summary>Raised when the whole path has been traced.</summary>
     public event Action<TracingHandler>? Completed;
@@ -125,7 +131,8 @@ public sealed class TracingHandler : Component, ITouchable
         while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
         {
             var next = _pointsToTrace[_pointsReached.Count];
-            // Find the position under the finger that is as far from the camera as the next point. This distance can be different for each point of the path.
+            // Find the position under the finger that is as far from the camera as the next point. This distance can be
+            // different for each point of the path.
             var touchPosition = _camera!.PointUnder(touch.Position, next);
             if (Vector3.Distance(next, touchPosition) >= _traceFailureRange)
             {
@@ -152,8 +159,8 @@ public sealed class TracingHandler : Component, ITouchable
     }
 
     /// <summary>
-    /// Returns whether the touch takes a shortcut: it is nearer to a later point of the path than to the next one. Small children often turn before they reach
-    /// a corner.
+    /// Returns whether the touch takes a shortcut: it is nearer to a later point of the path than to the next one.
+    /// Small children often turn before they reach a corner.
     /// </summary>
     private bool CutsCorner(Vector3 touchPosition)
     {

@@ -2,7 +2,8 @@ namespace Kestry.Cameras;
 
 public enum CameraDimension { Width, Height }
 
-/// <summary>The range of aspect ratios that the app's graphics are made for. Other displays get bars at the edges.</summary>
+/// <summary>The range of aspect ratios that the app's graphics are made for.</summary>
+/// <remarks>Other displays get bars at the edges.</remarks>
 public sealed class CameraAspect : SettingsAsset
 {
     [Authored] private bool _changeOrthographicSize = true;
@@ -16,7 +17,9 @@ public sealed class CameraAspect : SettingsAsset
     /// <summary>Whether cameras show the same width or the same height on all displays.</summary>
     public CameraDimension FitTo => _fitTo;
     /// <summary>Width in world units that cameras show on displays that are narrower than supported.</summary>
-    /// <remarks>If <see cref="FitTo"/> is Width, cameras also show this width on all supported displays, but not on wider ones.</remarks>
+    /// <remarks>
+    /// If <see cref="FitTo"/> is Width, cameras also show this width on all supported displays, but not on wider ones.
+    /// </remarks>
     public float FixedCameraWidth => _fixedCameraWidth;
 
     /// <summary>Returns the smallest and the largest supported ratio of width to height.</summary>

@@ -1,6 +1,7 @@
 namespace Kestry.Cameras;
 
-/// <summary>Finds cameras by name and fits them to the display. Creates the main camera and the UI camera, which persist across scenes.</summary>
+/// <summary>Finds cameras by name and fits them to the display.</summary>
+/// <remarks>Creates the main camera and the UI camera, which persist across scenes.</remarks>
 public sealed class CameraManager : Component
 {
     private const string MainCameraName = "MainCamera", GUICameraName = "GUICamera", TemplateFolder = "Prefabs/Cameras/";
@@ -58,7 +59,8 @@ public sealed class CameraManager : Component
     }
 
     /// <summary>
-    /// Returns all cameras except those with the given names. If several cameras have the same name, all of them are returned, not only the newest.
+    /// Returns all cameras except those with the given names. If several cameras have the same name, all of them are
+    /// returned, not only the newest.
     /// </summary>
     internal IEnumerable<Camera> GetCamerasExcept(params IEnumerable<string> names) => _cameras.Where(entry => entry.Camera != null && !names.Contains(entry.Name)).Select(static entry => entry.Camera);
 
@@ -66,11 +68,17 @@ public sealed class CameraManager : Component
     /// <summary>The camera that renders the UI. If it doesn't exist, an error is logged.</summary>
     public Camera? GUICamera => this[GUICameraName];
     public List<string> RegisteredKeys => [.. _cameras.Select(static entry => entry.Name).Distinct()];
-    /// <summary>Determines the orthographic size of the cameras for each view. If null, their size depends only on the display's aspect ratio.</summary>
+    /// <summary>Determines the orthographic size of the cameras for each view.</summary>
+    /// <remarks>If null, their size depends only on the display's aspect ratio.</remarks>
     public SceneCameraSetup? CameraSetup { get; set; }
 
-    /// <summary>Registers a camera under a name. If several cameras have the same name, the newest one is used.</summary>
-    /// <remarks>When the newest camera is unregistered, for example because a popup has closed, the previous camera with the same name is used again.</remarks>
+    /// <summary>
+    /// Registers a camera under a name. If several cameras have the same name, the newest one is used.
+    /// </summary>
+    /// <remarks>
+    /// When the newest camera is unregistered, for example because a popup has closed, the previous camera with the
+    /// same name is used again.
+    /// </remarks>
     public void RegisterCamera(string? cameraName, Camera camera, bool applyAspect)
     {
         if (string.IsNullOrEmpty(cameraName))
@@ -107,7 +115,8 @@ public sealed class CameraManager : Component
     }
 
     /// <summary>
-    /// Warns about perspective cameras that also render the UI layer. They show the UI as a huge object in the scene, which hides everything else.
+    /// Warns about perspective cameras that also render the UI layer. They show the UI as a huge object in the scene,
+    /// which hides everything else.
     /// </summary>
     internal void WarnAboutCamerasSeeingUI()
     {

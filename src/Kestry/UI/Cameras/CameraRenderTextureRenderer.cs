@@ -6,7 +6,8 @@ public sealed class CameraRenderTextureRenderer : Component, ICameraFilter
     private RenderTexture? _renderTexture;
 
     /// <summary>
-    /// Shows a texture instead of the image that the camera renders, and releases the previous texture. If null, the camera's own image is shown again.
+    /// Shows a texture instead of the image that the camera renders, and releases the previous texture. If null, the
+    /// camera's own image is shown again.
     /// </summary>
     public void SetRenderTexture(RenderTexture? target)
     {

@@ -35,8 +35,8 @@ public sealed class CameraSizeCalculator
     public void ApplyAspect(Camera camera)
     {
         if (_aspectLimits is null) return;
-        // The window may be resized again, so remember the camera's original size. If other code has changed the size in the meantime, that value is the new
-        // original size.
+        // The window may be resized again, so remember the camera's original size. If other code has changed the size
+        // in the meantime, that value is the new original size.
         float original = _sizes.TryGetValue(camera, out var previous) && camera.OrthographicSize == previous.Fitted ? previous.Original : camera.OrthographicSize;
         camera.OrthographicSize = _orthographicSize ?? original;
         _sizes.AddOrUpdate(camera, new(original, camera.OrthographicSize));

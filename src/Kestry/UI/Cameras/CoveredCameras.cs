@@ -1,6 +1,9 @@
 namespace Kestry.Cameras;
 
-/// <summary>Disables all cameras except that of the GUI while a view covers the whole screen, because nobody can see what they draw.</summary>
+/// <summary>
+/// Disables all cameras except that of the GUI while a view covers the whole screen, because nobody can see what they
+/// draw.
+/// </summary>
 public sealed class CoveredCameras
 {
     private const string GUICamera = "GUICamera";

@@ -2,7 +2,10 @@ using Kestry.TouchInput;
 
 namespace Kestry.Cameras;
 
-/// <summary>Registers a camera under a name with the <see cref="CameraManager"/>, which fits it to the aspect ratio of the display.</summary>
+/// <summary>
+/// Registers a camera under a name with the <see cref="CameraManager"/>, which fits it to the aspect ratio of the
+/// display.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ManagedCamera : Component
 {

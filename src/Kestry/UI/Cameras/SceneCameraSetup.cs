@@ -26,13 +26,18 @@ public sealed class SceneCameraSetup : SettingsAsset
         else ReloadDefaults();
     }
 
-    /// <summary>Sets the orthographic size for the current view again, after <see cref="CameraManager"/> has changed it to fit a resized window.</summary>
+    /// <summary>
+    /// Sets the orthographic size for the current view again, after <see cref="CameraManager"/> has changed it to fit a
+    /// resized window.
+    /// </summary>
     internal void ReapplySize()
     {
         if (_sceneKey is not null) RefreshCamerasForScene(_sceneKey);
     }
 
-    /// <summary>Returns false if the display has exactly the minimum aspect ratio: the cameras already fit it.</summary>
+    /// <summary>
+    /// Returns false if the display has exactly the minimum aspect ratio: the cameras already fit it.
+    /// </summary>
     public bool ShouldApplyCameraChanges() =>
         _respectSafeAreas && CameraManager.Instance.GUICamera is { } camera && Math.Abs(camera.Aspect - _minSupportAspectRatio) > float.Epsilon;
 

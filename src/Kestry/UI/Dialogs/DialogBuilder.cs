@@ -2,7 +2,8 @@ using Kestry.Flow;
 
 namespace Kestry.UI;
 
-/// <summary>Configures a dialog and shows it. Every button closes the dialog, unless <see cref="StaysOpen"/> is set.</summary>
+/// <summary>Configures a dialog and shows it.</summary>
+/// <remarks>Every button closes the dialog, unless <see cref="StaysOpen"/> is set.</remarks>
 /// <example><code>
 /// var question = new DialogBuilder { MessageText = "Tidy up?", ConfirmButtonText = "Yes" };
 /// question.Confirmed += TidyUp;
@@ -32,9 +33,13 @@ public sealed class DialogBuilder
     /// <summary>If true, the texts are keys of the string tables.</summary>
     public bool IsLocalized { get; set; }
     public bool IsCloseButtonActive { get; set; } = true;
-    /// <summary>If true, no button closes the dialog automatically, except for the close button. Event handlers can still close it.</summary>
+    /// <summary>If true, no button closes the dialog automatically, except for the close button.</summary>
+    /// <remarks>Event handlers can still close it.</remarks>
     public bool StaysOpen { get; set; }
-    /// <summary>If true, the dialog reports a missing internet connection, and its confirm button is disabled until the connection is back.</summary>
+    /// <summary>
+    /// If true, the dialog reports a missing internet connection, and its confirm button is disabled until the
+    /// connection is back.
+    /// </summary>
     public bool IsInternetEnabled { get; set; }
     public string? CancelButtonText { get; set; }
     public string? ConfirmButtonText { get; set; }
@@ -46,7 +51,8 @@ public sealed class DialogBuilder
     public int TextSizeOverride { get; set; } = -1;
     /// <summary>Key of the <see cref="FlowManager"/> action that opens the dialog.</summary>
     public string? FlowAction { get; set; } = "GO_TO_DIALOG_PROMPT";
-    /// <summary>Additional parameters for the dialog's view. They override the parameters that the builder sets.</summary>
+    /// <summary>Additional parameters for the dialog's view.</summary>
+    /// <remarks>They override the parameters that the builder sets.</remarks>
     public Dictionary<string, object?> FlowParameters { get; } = [];
 
     public void AddButton(string? text, Action? action)
@@ -62,7 +68,10 @@ public sealed class DialogBuilder
     public void ShowDialog() => TriggerFlowAction(FlowAction, CreateFlowParameters());
 
     /// <summary>Returns the parameters that <see cref="FlowManager"/> passes to the dialog's view.</summary>
-    /// <remarks>The parameters contain callbacks that raise the events of this builder, so handlers can still be added while the dialog is open.</remarks>
+    /// <remarks>
+    /// The parameters contain callbacks that raise the events of this builder, so handlers can still be added while the
+    /// dialog is open.
+    /// </remarks>
     public Dictionary<string, object?> CreateFlowParameters()
     {
         var parameters = new Dictionary<string, object?>

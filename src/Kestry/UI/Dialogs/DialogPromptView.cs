@@ -5,7 +5,8 @@ using Kestry.Networking;
 
 namespace Kestry.UI;
 
-/// <summary>The view of a dialog that <see cref="DialogBuilder"/> has configured. Receives the texts, buttons and callbacks as parameters.</summary>
+/// <summary>The view of a dialog that <see cref="DialogBuilder"/> has configured.</summary>
+/// <remarks>Receives the texts, buttons and callbacks as parameters.</remarks>
 public class DialogPromptView : KUIView
 {
     private const int PhoneTextSize = 50;
@@ -89,7 +90,10 @@ public class DialogPromptView : KUIView
         RaiseClosed();
     }
 
-    /// <summary>Raises the closed event if <see cref="OnViewClosed"/> was not called, because a new view has replaced all views at once.</summary>
+    /// <summary>
+    /// Raises the closed event if <see cref="OnViewClosed"/> was not called, because a new view has replaced all views
+    /// at once.
+    /// </summary>
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
@@ -129,7 +133,8 @@ public class DialogPromptView : KUIView
         else SetActive(_buttonsContainer, false);
 
         if (_closeButton == null) return;
-        // By default, a dialog has a close button only if it has no other buttons. This way, the player can always leave it.
+        // By default, a dialog has a close button only if it has no other buttons. This way, the player can always
+        // leave it.
         bool showsCloseButton = Parameters.ContainsKey(FlowParameterKeys.IsCloseButtonActive) ? GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)
             : !canCancel && !canConfirm && dynamicButtons is not { Count: > 0 };
         _closeButton.Object.SetActive(showsCloseButton);
@@ -178,7 +183,8 @@ public class DialogPromptView : KUIView
         ShowMessage(GetFlowParameterText(FlowParameterKeys.Text.Message), IsLocalized);
     }
 
-    /// <summary>Makes the message scrollable if it would push the buttons off the screen. Must be called last, because it measures the whole panel.</summary>
+    /// <summary>Makes the message scrollable if it would push the buttons off the screen.</summary>
+    /// <remarks>Must be called last, because it measures the whole panel.</remarks>
     private void ShowMessage(string message, bool isLocalized)
     {
         var longMessage = GetFlowParameterText(FlowParameterKeys.Text.ScrollableMessage);
@@ -188,7 +194,8 @@ public class DialogPromptView : KUIView
 
     private void ShowMessages(string message, bool isLocalized, string longMessage)
     {
-        // The message container stays visible without a message if it has other content, which was added with DialogBuilder.AddContent.
+        // The message container stays visible without a message if it has other content, which was added with
+        // DialogBuilder.AddContent.
         SetActive(_messageContainer, message.Length > 0 || GetParameter(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
         // Hide the label of an empty message, because it would leave a blank line.
         if (_message != null) _message.Object.SetActive(message.Length > 0);
@@ -219,11 +226,14 @@ public class DialogPromptView : KUIView
     private void OnConfirmButtonReleased(IKUIButton button) => RaiseAndClose(_confirmed, button);
     protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
 
-    /// <summary>Calls the handler, and then closes this dialog, unless <see cref="DialogBuilder.StaysOpen"/> is set.</summary>
+    /// <summary>
+    /// Calls the handler, and then closes this dialog, unless <see cref="DialogBuilder.StaysOpen"/> is set.
+    /// </summary>
     private void RaiseAndClose(Action? handler, IKUIButton button)
     {
         Guard.Raise(handler);
-        // If the handler has already closed this dialog or opened another view, don't close anything: CloseView would close the wrong view.
+        // If the handler has already closed this dialog or opened another view, don't close anything: CloseView would
+        // close the wrong view.
         bool hasNavigated = State != ViewStateId.Opened || !FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy;
         if (!hasNavigated && !GetParameterValue<bool>(FlowParameterKeys.StaysOpen)) OnCloseButtonReleased(button);
     }
@@ -240,7 +250,10 @@ public class DialogPromptView : KUIView
 
     // ---- Texts ----
 
-    /// <summary>Turns each backslash followed by an "n" into a line break, because remote configuration writes line breaks like that.</summary>
+    /// <summary>
+    /// Turns each backslash followed by an "n" into a line break, because remote configuration writes line breaks like
+    /// that.
+    /// </summary>
     private string GetFlowParameterText(string key) => GetParameter(key) is string text ? text.Replace("\\n", "\n") : "";
 
     private static string Localize(string text, bool isLocalized) => isLocalized && text.Length > 0 ? KUIText.GetLocalizedText(text, "")! : text;
@@ -254,7 +267,10 @@ public class DialogPromptView : KUIView
 
     private static KUIText? LabelOf(KUIButton? button) => button != null ? button.Text : null;
 
-    /// <summary>On phones, limits the text size to <see cref="DialogBuilder.TextSizeOverride"/> or, if that isn't set, to the default.</summary>
+    /// <summary>
+    /// On phones, limits the text size to <see cref="DialogBuilder.TextSizeOverride"/> or, if that isn't set, to the
+    /// default.
+    /// </summary>
     private void LimitSize(KUIText? label)
     {
         if (label == null || IsTablet) return;

@@ -3,8 +3,8 @@ using Kestry.Flow;
 namespace Kestry.UI;
 
 /// <summary>
-/// A view that is built from the framework's widgets. Applies its style to all of them. Accepts touches and keys only while it is open and no other view
-/// covers it.
+/// A view that is built from the framework's widgets. Applies its style to all of them. Accepts touches and keys only
+/// while it is open and no other view covers it.
 /// </summary>
 public abstract class KUIView : View
 {
@@ -14,7 +14,8 @@ public abstract class KUIView : View
     {
         /// <summary>Key of the parameter for the view's style. Its value is a style or the path of one.</summary>
         public const string Style = "STYLE";
-        /// <summary>Key of a bool parameter. If true, the canvas destroys its own camera, and the shared GUI camera displays the view.</summary>
+        /// <summary>Key of a bool parameter.</summary>
+        /// <remarks>If true, the canvas destroys its own camera, and the shared GUI camera displays the view.</remarks>
         public const string DisableCamera = "DISABLE_CAMERA";
         public const string CameraSpaceRenderModeCanvas = "CAMERA_SPACE_RENDER_MODE_CANVAS";
     }
@@ -23,7 +24,8 @@ public abstract class KUIView : View
     [Authored] private KUICanvas? _canvas = null;
     [Authored] private KUIEventSystem? _eventSystem = null;
 
-    /// <summary>The style with which the view was loaded. Setting another one only applies it to the widgets, and doesn't change this value.</summary>
+    /// <summary>The style with which the view was loaded.</summary>
+    /// <remarks>Setting another one only applies it to the widgets, and doesn't change this value.</remarks>
     public KUIStyleResource? Style { get => _style; set => SetStyle(value); }
 
     /// <summary>Applies a style to all widgets in the view, including inactive ones.</summary>
@@ -34,7 +36,8 @@ public abstract class KUIView : View
             if (!ReferenceEquals(stylable, this)) stylable.Style = style;
     }
 
-    /// <summary>Returns a parameter of this view, or the default value if it is missing. Throws if the parameter has another type.</summary>
+    /// <summary>Returns a parameter of this view, or the default value if it is missing.</summary>
+    /// <remarks>Throws if the parameter has another type.</remarks>
     public T? GetParameterValue<T>(string? key)
     {
         if (string.IsNullOrEmpty(key) || !Parameters.TryGetValue(key, out var value)) return default;
@@ -76,7 +79,8 @@ public abstract class KUIView : View
     protected override void OnStart()
     {
         base.OnStart();
-        // A developer can start the scene of this view alone, to preview it. Then there is no flow manager that would call OnViewLoaded.
+        // A developer can start the scene of this view alone, to preview it. Then there is no flow manager that would
+        // call OnViewLoaded.
         if (FlowManager.IsInstanceNull) OnViewLoaded(null);
     }
 

@@ -2,7 +2,9 @@ using Kestry.Networking;
 
 namespace Kestry.UI;
 
-/// <summary>Checks the internet connection before an action that needs it, and shows a dialog if there is none.</summary>
+/// <summary>
+/// Checks the internet connection before an action that needs it, and shows a dialog if there is none.
+/// </summary>
 public static class NetworkReachabilityDialog
 {
     public static class LocalizationKeys
@@ -13,8 +15,11 @@ public static class NetworkReachabilityDialog
 
     public static bool IsNetworkReachable() => KestryInternetReachability.IsInternetReachable;
 
-    /// <summary>If the internet can't be reached, shows a dialog and returns false. Otherwise calls <paramref name="onNetworkReachable"/>.</summary>
-    /// <param name="onNetworkUnreachable">Called when the player has closed the dialog about the missing connection.</param>
+    /// <summary>If the internet can't be reached, shows a dialog and returns false.</summary>
+    /// <remarks>Otherwise calls <paramref name="onNetworkReachable"/>.</remarks>
+    /// <param name="onNetworkUnreachable">
+    /// Called when the player has closed the dialog about the missing connection.
+    /// </param>
     public static bool EvaluateConnectivity(Action? onNetworkReachable, Action? onNetworkUnreachable)
     {
         if (!IsNetworkReachable())

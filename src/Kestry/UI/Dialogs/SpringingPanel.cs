@@ -3,7 +3,9 @@ using Kestry.Flow;
 
 namespace Kestry.UI;
 
-/// <summary>A panel that pops up with a slight bounce when its view opens, and plays a sound when the view opens and closes.</summary>
+/// <summary>
+/// A panel that pops up with a slight bounce when its view opens, and plays a sound when the view opens and closes.
+/// </summary>
 public class SpringingPanel : ViewComponent
 {
     private const float PopUpDuration = 0.28f, InitialScale = 0.8f;

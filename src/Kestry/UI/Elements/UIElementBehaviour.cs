@@ -2,8 +2,9 @@ namespace Kestry.UI;
 
 /// <summary>A UI element that is shown and hidden with a transition, or immediately if it has none.</summary>
 /// <remarks>
-/// With transitions, <see cref="Show"/> first raises <see cref="Hidden"/>, and <see cref="Hide"/> first raises <see cref="Shown"/>, because they stop the
-/// opposite transition. A transition raises its event each time it is stopped, even if it was not running.
+/// With transitions, <see cref="Show"/> first raises <see cref="Hidden"/>, and <see cref="Hide"/> first raises
+/// <see cref="Shown"/>, because they stop the opposite transition. A transition raises its event each time it is
+/// stopped, even if it was not running.
 /// </remarks>
 public class UIElementBehaviour : Component, IUIElement
 {
@@ -94,7 +95,8 @@ public class UIElementBehaviour : Component, IUIElement
     }
 }
 
-/// <summary>An element that is only shown while a condition is met. Call <see cref="Refresh"/> after changing anything that the condition depends on.</summary>
+/// <summary>An element that is only shown while a condition is met.</summary>
+/// <remarks>Call <see cref="Refresh"/> after changing anything that the condition depends on.</remarks>
 public abstract class ConditionalElementBehaviour : UIElementBehaviour
 {
     public abstract bool ShouldShow();

@@ -1,7 +1,13 @@
 namespace Kestry.UI;
 
-/// <summary>The registry of UI elements, which can show or hide all of them at once. The owner of an element has to add and remove it.</summary>
-/// <remarks>If an element throws an exception, or was destroyed without being removed, all other elements are still shown or hidden.</remarks>
+/// <summary>
+/// The registry of UI elements, which can show or hide all of them at once. The owner of an element has to add and
+/// remove it.
+/// </summary>
+/// <remarks>
+/// If an element throws an exception, or was destroyed without being removed, all other elements are still shown or
+/// hidden.
+/// </remarks>
 public sealed class UIService : IUIService, IDisposable
 {
     private readonly List<IUIElement?> _elements = [];

@@ -6,7 +6,10 @@ namespace Kestry.UI.Components;
 
 public enum RepositiontoResizeCamAxis { XAndY, XOnly, YOnly }
 
-/// <summary>Keeps an object at the same relative position on the screen when the display or the camera size differs from the original layout.</summary>
+/// <summary>
+/// Keeps an object at the same relative position on the screen when the display or the camera size differs from the
+/// original layout.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class RepositionToResizeCam : Component
 {
@@ -14,12 +17,14 @@ public class RepositionToResizeCam : Component
 
     [Authored] public Camera? Camera { get; set; }
     [Authored] public RepositiontoResizeCamAxis RepositionAxis { get; set; }
-    /// <summary>The size of the camera's view for which the object was placed. If the view has another size, the object is moved.</summary>
+    /// <summary>The size of the camera's view for which the object was placed.</summary>
+    /// <remarks>If the view has another size, the object is moved.</remarks>
     [Authored] public Vector2 DefaultSize { get; set; } = new(1024, 768);
     /// <summary>Added to the original position to calculate how far the object is moved.</summary>
     [Authored] public float TweakOffset { get; set; }
     /// <summary>
-    /// If true, the object ignores the size of the view. It is only moved inwards, by the width of the margin between the edge of the screen and its safe area.
+    /// If true, the object ignores the size of the view. It is only moved inwards, by the width of the margin between
+    /// the edge of the screen and its safe area.
     /// </summary>
     [Authored] public bool UseAbsolutePosition { get; set; }
     [Authored] public bool RespectSafeArea { get; set; }

@@ -11,14 +11,18 @@ public class ScalableBox : Component
     [Authored] public SceneObject? MiddlePiece;
     [Authored] public SceneObject? RightPiece;
     /// <summary>
-    /// Marks the edge of <see cref="MiddlePiece"/>. <see cref="RightPiece"/> or <see cref="LeftPiece"/> is moved there, depending on
-    /// <see cref="IsExpendingRight"/>.
+    /// Marks the edge of <see cref="MiddlePiece"/>. <see cref="RightPiece"/> or <see cref="LeftPiece"/> is moved there,
+    /// depending on <see cref="IsExpendingRight"/>.
     /// </summary>
     [Authored] public Transform? ExpendAnchor;
     [Authored] public bool IsExpendingRight = true;
-    /// <summary>Whether a larger box stretches the texture of <see cref="MiddlePiece"/>. If false, the texture is repeated instead.</summary>
+    /// <summary>Whether a larger box stretches the texture of <see cref="MiddlePiece"/>.</summary>
+    /// <remarks>If false, the texture is repeated instead.</remarks>
     [Authored] public bool StretchTexture;
-    /// <summary>Whether the box grows vertically. Its pieces must then be rotated by 90°, because <see cref="MiddlePiece"/> is only scaled along x.</summary>
+    /// <summary>
+    /// Whether the box grows vertically. Its pieces must then be rotated by 90°, because <see cref="MiddlePiece"/> is
+    /// only scaled along x.
+    /// </summary>
     [Authored] public bool ExpandVertically;
 
     private float _initialSize, _middleSize;

@@ -6,7 +6,10 @@ public enum ScaleToResolutionAnchor { None, Left, Right, Bottom, Top }
 
 public enum ScaleToResolutionType { All, WidthOnly, HeightOnly }
 
-/// <summary>Scales and moves an object once at startup if the display's aspect ratio differs from the one for which the object was laid out.</summary>
+/// <summary>
+/// Scales and moves an object once at startup if the display's aspect ratio differs from the one for which the object
+/// was laid out.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ScaleToResolution : Component
 {

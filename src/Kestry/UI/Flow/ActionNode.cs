@@ -22,20 +22,29 @@ public sealed class ActionNode
     public string? Key { get; }
     /// <summary>Key of the target view. Null closes the top view.</summary>
     public string? View { get; private set; }
-    /// <summary>If true, a loading screen is shown, and the old views are unloaded before the next one is loaded.</summary>
+    /// <summary>
+    /// If true, a loading screen is shown, and the old views are unloaded before the next one is loaded.
+    /// </summary>
     public bool Loading { get; }
     /// <summary>If true, the view opens on top of the others instead of replacing them.</summary>
     public bool Popup { get; }
     /// <summary>If true, the view is loaded again even if it is already open.</summary>
     public bool Reload { get; }
-    /// <summary>If true, the view is centred, and popups are moved in front of the other views. If false, it keeps the position from its scene.</summary>
+    /// <summary>If true, the view is centred, and popups are moved in front of the other views.</summary>
+    /// <remarks>If false, it keeps the position from its scene.</remarks>
     public bool Reposition { get; }
     /// <summary>If true, everything behind the popup is dimmed.</summary>
     public bool Overlay { get; }
     /// <summary>If true, the action waits while another one is running, instead of being dropped.</summary>
     public bool Queue { get; }
-    /// <summary>If true, a popup replaces all views except the lowest one. If <see cref="View"/> is null, all views except the lowest one close.</summary>
-    /// <remarks>A new view that isn't a popup replaces all views anyway. With this setting, the old views play their closing transitions.</remarks>
+    /// <summary>
+    /// If true, a popup replaces all views except the lowest one. If <see cref="View"/> is null, all views except the
+    /// lowest one close.
+    /// </summary>
+    /// <remarks>
+    /// A new view that isn't a popup replaces all views anyway. With this setting, the old views play their closing
+    /// transitions.
+    /// </remarks>
     public bool UnstackAllPopup { get; }
     /// <summary>If true, a popup replaces the top view instead of covering it, unless this is the only view.</summary>
     public bool UnstackPreviousPopup { get; }

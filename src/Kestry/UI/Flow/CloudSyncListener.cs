@@ -22,7 +22,8 @@ public sealed class CloudSyncListener : Observer
 
     public override void OnNotify(ISubject subject, object? args)
     {
-        // FlowManager notifies its observers each time a view is displayed. The parameters always contain "FROM", the key of the previous view.
+        // FlowManager notifies its observers each time a view is displayed. The parameters always contain "FROM", the
+        // key of the previous view.
         if (AllowPushCloudValues && subject is FlowManager && args is Dictionary<string, object?> parameters && parameters.ContainsKey("FROM")) SaveManager.Instance.PushCloudValues();
     }
 }

@@ -34,7 +34,10 @@ public sealed class FlowSettings : ModuleSettings
     public bool IsCloudSyncOnSceneChangeEnabled => _isCloudSyncOnSceneChangeEnabled;
 }
 
-/// <summary>Sets up the flow. The first view is shown later, by <see cref="FlowPostInitializationAction"/>, when the rest of the app is initialized.</summary>
+/// <summary>
+/// Sets up the flow. The first view is shown later, by <see cref="FlowPostInitializationAction"/>, when the rest of the
+/// app is initialized.
+/// </summary>
 public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
 {
     public override bool IsModuleInitialized => !FlowManager.IsInstanceNull;
@@ -93,7 +96,8 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
     {
         ArgumentNullException.ThrowIfNull(settings);
         if (CoreServices.Get<IPlatformService>()?.CreateNativeDialog() is not { } dialog) return false;
-        // The startup is paused until the button is pressed. If the dialog could be closed by a tap beside it, the player would be left with an empty window.
+        // The startup is paused until the button is pressed. If the dialog could be closed by a tap beside it, the
+        // player would be left with an empty window.
         if (dialog is AndroidNativeDialog closable) closable.IsCancellable = false;
         dialog.Message = GetLocalizedText(settings.StorageErrorMessageKey) ?? settings.StorageErrorMessageKey;
         dialog.Title = GetLocalizedText(settings.StorageErrorTitleKey) ?? settings.StorageErrorTitleKey;

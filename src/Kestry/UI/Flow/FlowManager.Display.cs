@@ -7,14 +7,18 @@ namespace Kestry.Flow;
 // Carries out an action of the flow graph: closes the old views, then loads and opens the next one.
 public sealed partial class FlowManager
 {
-    /// <summary>The progress of an action, from the call that triggers it until its view is displayed. No other action starts in the meantime.</summary>
+    /// <summary>The progress of an action, from the call that triggers it until its view is displayed.</summary>
+    /// <remarks>No other action starts in the meantime.</remarks>
     private sealed record ViewTransition(ActionNode Action, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? From)
     {
         public ActionNode Action { get; set; } = Action;
         public bool IsRunning { get; set; } = true;
         /// <summary>Views that still have to close or lose focus before the next view is loaded.</summary>
         public List<View> Leaving { get; } = [];
-        /// <summary>The scene that is being loaded. Its components may already trigger an action, which is then queued instead of being dropped.</summary>
+        /// <summary>
+        /// The scene that is being loaded. Its components may already trigger an action, which is then queued instead
+        /// of being dropped.
+        /// </summary>
         public SceneLoad? LoadingScene { get; set; }
     }
 
@@ -53,16 +57,16 @@ public sealed partial class FlowManager
     // ---- Close ----
 
     /// <summary>
-    /// Closes the views that the action removes, or takes focus from the top view if a popup will cover it. The next view is loaded when all of them have
-    /// finished.
+    /// Closes the views that the action removes, or takes focus from the top view if a popup will cover it. The next
+    /// view is loaded when all of them have finished.
     /// </summary>
     private void Close(ViewTransition transition)
     {
         var (action, parameters) = (transition.Action, transition.Parameters);
         int count = _viewStack.Count, staying = CountStaying(action);
         bool isCovering = staying == count && _viewStack[^1].Key != action.View;
-        // If one new view replaces several views, they are destroyed without a closing transition. In all other cases, wait until the old views have closed or
-        // lost focus.
+        // If one new view replaces several views, they are destroyed without a closing transition. In all other cases,
+        // wait until the old views have closed or lost focus.
         if (count < 2 || action.Popup || action.View is null || IsViewOnTheStack(action.View) || action.UnstackAllPopup || action.UnstackPreviousPopup)
             transition.Leaving.AddRange(_viewStack.Skip(isCovering ? count - 1 : staying).Where(static view => view.State != ViewStateId.Closed));
         if (transition.Leaving.Count == 0) StartTask(Display(transition));
@@ -72,7 +76,8 @@ public sealed partial class FlowManager
             else if (!Call(view, () => view.CloseView(parameters)) && view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
     }
 
-    /// <summary>Returns how many of the views on the stack stay there when the action is performed. These are always the lowest ones.</summary>
+    /// <summary>Returns how many of the views on the stack stay there when the action is performed.</summary>
+    /// <remarks>These are always the lowest ones.</remarks>
     private int CountStaying(ActionNode action)
     {
         int count = _viewStack.Count;
@@ -86,14 +91,19 @@ public sealed partial class FlowManager
         return staying;
     }
 
-    /// <summary>Takes focus from a view. First waits until it is open, because a view can trigger the next action while it is still opening.</summary>
+    /// <summary>
+    /// Takes focus from a view. First waits until it is open, because a view can trigger the next action while it is
+    /// still opening.
+    /// </summary>
     private IEnumerator LoseFocusOnceOpen(View view, Dictionary<string, object?>? parameters)
     {
         while (view != null && view.State is ViewStateId.Loaded or ViewStateId.Opening) yield return null;
         if (view != null && !Call(view, () => view.LoseFocus(parameters))) view.Enter(ViewStateId.FocusLost);
     }
 
-    /// <remarks>If a view closes without an action, like a video at its end, it stays on the stack until the next action.</remarks>
+    /// <remarks>
+    /// If a view closes without an action, like a video at its end, it stays on the stack until the next action.
+    /// </remarks>
     internal void OnViewClosedOrFocusLost(View view)
     {
         if (_transition is { } transition && transition.Leaving.Remove(view) && transition.Leaving.Count == 0) StartTask(Display(transition));
@@ -162,13 +172,14 @@ public sealed partial class FlowManager
     /// <summary>Loads a view and puts it on the stack. If that fails, its scene is unloaded again.</summary>
     private IEnumerator Load(ViewNode node, ViewTransition transition, Dictionary<string, object?> viewParameters)
     {
-        // If there is neither another view nor a loading screen to show in the meantime, the view is loaded synchronously.
+        // If there is neither another view nor a loading screen to show in the meantime, the view is loaded
+        // synchronously.
         var scene = _viewStack.Count > 0 || transition.Action.Loading ? Scene.LoadAsync(node.Name ?? "", transition.Mode) : Scene.LoadNow(node.Name ?? "", transition.Mode);
         View? view = null;
         try
         {
-            // New objects without a parent belong to the active scene. A popup's scene must not become active, or the objects would be destroyed with the
-            // popup.
+            // New objects without a parent belong to the active scene. A popup's scene must not become active, or the
+            // objects would be destroyed with the popup.
             scene.BecomesActive |= _viewStack.Count == 0;
             transition.LoadingScene = scene;
             yield return scene;
@@ -198,7 +209,8 @@ public sealed partial class FlowManager
         };
     }
 
-    /// <summary>Opens a view or gives it focus, by calling <paramref name="hook"/>. Does nothing if the view was closed or removed in the meantime.</summary>
+    /// <summary>Opens a view or gives it focus, by calling <paramref name="hook"/>.</summary>
+    /// <remarks>Does nothing if the view was closed or removed in the meantime.</remarks>
     private void Open(View view, OnViewDisplayed? onViewDisplayed, Action hook)
     {
         if (view.State is ViewStateId.Closing or ViewStateId.Closed || !_viewStack.Contains(view)) return;
@@ -224,7 +236,8 @@ public sealed partial class FlowManager
         if (!IsBusy && !TouchManager.IsInstanceNull) TouchManager.Instance.Unblock(this);
     }
 
-    /// <summary>Called if the target view could not be shown. Gives focus back to the top view, or reopens the previous view if the stack is empty.</summary>
+    /// <summary>Called if the target view could not be shown.</summary>
+    /// <remarks>Gives focus back to the top view, or reopens the previous view if the stack is empty.</remarks>
     private void RecoverFromFailure(ActionNode action)
     {
         if (CurrentView is { } top)
@@ -290,7 +303,8 @@ public sealed partial class FlowManager
         OverlayStack.RemoveAt(index);
     }
 
-    /// <summary>Removes a destroyed view from the stack. If the flow was waiting for the view to open or close, it continues.</summary>
+    /// <summary>Removes a destroyed view from the stack.</summary>
+    /// <remarks>If the flow was waiting for the view to open or close, it continues.</remarks>
     internal void OnViewDestroyed(View view)
     {
         RemoveFromStack(view);
@@ -314,7 +328,9 @@ public sealed partial class FlowManager
         else Objects.Destroy(view.Object);                   // the view is part of another view's scene
     }
 
-    /// <summary>Can freeze the app for a moment, so it is only called while the loading screen covers everything.</summary>
+    /// <summary>
+    /// Can freeze the app for a moment, so it is only called while the loading screen covers everything.
+    /// </summary>
     private static IEnumerator CleanMemory()
     {
         yield return Resources.UnloadUnused();

@@ -34,7 +34,8 @@ public sealed partial class FlowManager
     }
 
     /// <summary>
-    /// Shows the initial view. If the app was started in the scene of another view, for example to test it, that view is loaded again through the flow instead.
+    /// Shows the initial view. If the app was started in the scene of another view, for example to test it, that view
+    /// is loaded again through the flow instead.
     /// </summary>
     public void LaunchFromScene(Scene scene)
     {
@@ -100,7 +101,8 @@ public sealed partial class FlowManager
     {
         if (_transition is { IsRunning: true } || viewKey is null || !Views.ContainsKey(viewKey)) return;
         _transition = new(Redirect(new(null, viewKey, overlay: false)), null, onViewDisplayed, loadingMode, null);
-        // Remove the views that were still opening or closing. They can't finish, because the action that was waiting for them has been stopped.
+        // Remove the views that were still opening or closing. They can't finish, because the action that was waiting
+        // for them has been stopped.
         PopViews(_viewStack.TakeWhile(static view => view.State is ViewStateId.Opened or ViewStateId.FocusLost).Count(), destroyNow: false);
         StartTask(Display(_transition));
     }

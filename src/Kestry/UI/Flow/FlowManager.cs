@@ -13,11 +13,15 @@ public interface IConfirmationDialog
 }
 
 /// <summary>Navigates between views by the actions of the flow graph. Only one action runs at a time.</summary>
-/// <remarks>An action first closes or covers the current view, and then loads and opens the next one. Both views can play a transition.</remarks>
+/// <remarks>
+/// An action first closes or covers the current view, and then loads and opens the next one. Both views can play a
+/// transition.
+/// </remarks>
 [UnscaledTime]
 public sealed partial class FlowManager : SingletonComponent<FlowManager>
 {
-    /// <summary>An action that was triggered while another one was running. If <c>ViewNode</c> is set, the action only runs in that view.</summary>
+    /// <summary>An action that was triggered while another one was running.</summary>
+    /// <remarks>If <c>ViewNode</c> is set, the action only runs in that view.</remarks>
     private sealed record QueuedAction(string Key, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? ViewNode);
 
     private readonly List<View> _viewStack = [];             // the last view is on top
@@ -39,11 +43,13 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     public bool IsIgnoringTouches { get; set; } = true;
 
     /// <summary>
-    /// Can change the view to which an action leads: a handler returns the key of the new target. If there are several handlers, the last one decides.
+    /// Can change the view to which an action leads: a handler returns the key of the new target. If there are several
+    /// handlers, the last one decides.
     /// </summary>
     public event Func<ActionNode, string?>? RedirectAction;
     public event Action<ScreenOrientation>? OrientationChanged;
-    /// <summary>Raised when the target view of an action could not be shown. The argument is the view that is shown instead.</summary>
+    /// <summary>Raised when the target view of an action could not be shown.</summary>
+    /// <remarks>The argument is the view that is shown instead.</remarks>
     public event Action<View>? ActionFailed;
 
     public IConfirmationDialog? AppQuitConfirmationDialog { private get; set; }
@@ -70,7 +76,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         return false;
     }
 
-    /// <summary>Starts reading the target view of an action in advance. Call this shortly before the action, while something else covers the screen.</summary>
+    /// <summary>Starts reading the target view of an action in advance.</summary>
+    /// <remarks>Call this shortly before the action, while something else covers the screen.</remarks>
     public void Preload(string actionKey)
     {
         if (FindAction(actionKey)?.View is { } target && Views.GetValueOrDefault(target)?.Name is { } scene) Scene.Preload(scene);
@@ -81,14 +88,16 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     private ActionNode? FindAction(string key, ViewNode? view = null) => (view ?? CurrentViewNode)?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
 
-    /// <summary>Called with "PORTRAIT" when the device has been turned upright. Any other message means landscape.</summary>
+    /// <summary>Called with "PORTRAIT" when the device has been turned upright.</summary>
+    /// <remarks>Any other message means landscape.</remarks>
     public void OnOrientationChange(string message) => Guard.Raise(OrientationChanged, message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
 
     // ---- Triggering an action ----
 
     /// <summary>Returns true if the action has started.</summary>
     /// <remarks>
-    /// If another action is still running, the new one is dropped. It is only queued if the flow graph says so, or if a view that is being loaded triggers it.
+    /// If another action is still running, the new one is dropped. It is only queued if the flow graph says so, or if a
+    /// view that is being loaded triggers it.
     /// </remarks>
     /// <param name="parameters">These parameters override those in the flow graph.</param>
     /// <param name="onViewDisplayed">Called once, when the target view is displayed.</param>
@@ -135,7 +144,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         }
     }
 
-    /// <summary>Returns a warning if no view has the action, because then its key is probably misspelled. Otherwise returns null.</summary>
+    /// <summary>Returns a warning if no view has the action, because then its key is probably misspelled.</summary>
+    /// <remarks>Otherwise returns null.</remarks>
     private string? WarningForUnknownAction(string actionKey)
     {
         var known = FlowActions.Keys.Concat(Views.Values.SelectMany(static view => view.Actions.Keys)).ToHashSet();
@@ -167,7 +177,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     }
 
     /// <summary>
-    /// Returns the view that is being loaded, if the objects of its scene already exist. These objects can trigger actions before the view opens.
+    /// Returns the view that is being loaded, if the objects of its scene already exist. These objects can trigger
+    /// actions before the view opens.
     /// </summary>
     private ViewNode? FindLoadingView() => _transition is { LoadingScene.HasObjects: true, Action.View: { } target } ? Views.GetValueOrDefault(target) : null;
 
@@ -176,7 +187,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         if (_queuedActions.Count > 0 && !IsBusy && CurrentView is not { State: ViewStateId.Loaded }) CheckForQueuedActions();
     }
 
-    /// <summary>Runs the oldest queued action that the current view accepts. The others wait until this action has finished.</summary>
+    /// <summary>Runs the oldest queued action that the current view accepts.</summary>
+    /// <remarks>The others wait until this action has finished.</remarks>
     private void CheckForQueuedActions()
     {
         int next = CurrentView is { HandlesQueuedActions: true } ? _queuedActions.FindIndex(queued => queued.ViewNode is null || queued.ViewNode == CurrentViewNode) : -1;
@@ -196,7 +208,9 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     private View? _backButtonPressedOn;
     private bool _isBackButtonPressed;
 
-    /// <summary>If this event has a handler, the back button only raises the event, and doesn't do what the flow graph defines.</summary>
+    /// <summary>
+    /// If this event has a handler, the back button only raises the event, and doesn't do what the flow graph defines.
+    /// </summary>
     public event Action? BackButtonReleased;
 
     public Platforms.IButton? BackButton { get => _backButton; set => SetBackButton(value); }
@@ -217,9 +231,14 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     public Action? BackButtonReleasedAction() => _backButtonCaptures is [.., var (_, action)] ? action : BackButtonReleased;
     public void ClearBackButtonAction() => BackButtonReleased = null;
 
-    /// <summary>Reserves the back button for an overlay that covers the current view, until <see cref="ReleaseBackButton"/> is called.</summary>
+    /// <summary>
+    /// Reserves the back button for an overlay that covers the current view, until <see cref="ReleaseBackButton"/> is
+    /// called.
+    /// </summary>
     /// <remarks><see cref="BackButtonReleased"/> is not raised in the meantime.</remarks>
-    /// <param name="action">Called when the back button is released. If null, the button does what the flow graph defines.</param>
+    /// <param name="action">
+    /// Called when the back button is released. If null, the button does what the flow graph defines.
+    /// </param>
     public void CaptureBackButton(object owner, Action? action = null) => _backButtonCaptures.Add((owner, action));
     public void ReleaseBackButton(object owner) => _backButtonCaptures.RemoveAll(capture => capture.Owner == owner);
 
@@ -227,7 +246,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     private void OnBackButtonReleased()
     {
-        // A view can close as soon as the back button is pressed. The next view must not react when the same press ends.
+        // A view can close as soon as the back button is pressed. The next view must not react when the same press
+        // ends.
         bool wasPressedOnOtherView = _isBackButtonPressed && _backButtonPressedOn != CurrentView;
         (_isBackButtonPressed, _backButtonPressedOn) = (false, null);
         if (wasPressedOnOtherView || TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches || CurrentViewNode is not { } node) return;
@@ -255,8 +275,12 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     }
 
     /// <summary>
-    /// Calls a method of a view. If the method throws an exception, logs it and returns false. This way, the current action can still finish.
+    /// Calls a method of a view. If the method throws an exception, logs it and returns false. This way, the current
+    /// action can still finish.
     /// </summary>
-    /// <remarks>The method can already finish the view's transition or trigger the next action. So check the current state again after the call.</remarks>
+    /// <remarks>
+    /// The method can already finish the view's transition or trigger the next action. So check the current state again
+    /// after the call.
+    /// </remarks>
     private static bool Call(View? view, Action call) => Guard.Run(call, view);
 }

@@ -9,7 +9,8 @@ public sealed class FlowManagerXMLData
     /// <summary>The actions that can be triggered in every view. Each view can also have actions of its own.</summary>
     public Dictionary<string, ActionNode> FlowActions { get; } = [];
 
-    /// <summary>Merges the flow graphs of all content folders. If a file can't be read, only its own views are missing.</summary>
+    /// <summary>Merges the flow graphs of all content folders.</summary>
+    /// <remarks>If a file can't be read, only its own views are missing.</remarks>
     internal static FlowManagerXMLData Load(string path)
     {
         var roots = Files.At(path).Where(static file => file.Kind == ".xml").Select(Read).OfType<XElement>().ToArray();
@@ -55,7 +56,9 @@ public sealed class FlowManagerXMLData
         if (!FlowActions.TryAdd(action.Key!, action)) Log.Info($"An action with the key {action.Key} already exists in the FlowManager");
     }
 
-    /// <summary>Adds each view after its base view, which may be defined further down or in another content folder.</summary>
+    /// <summary>
+    /// Adds each view after its base view, which may be defined further down or in another content folder.
+    /// </summary>
     private void AddViews(List<XElement> pending)
     {
         while (pending.Count > 0)

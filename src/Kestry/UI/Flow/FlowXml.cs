@@ -3,7 +3,8 @@ using System.Xml.Linq;
 
 namespace Kestry.Flow;
 
-/// <summary>Reads values from the XML of the flow graph. An invalid value throws an exception that names the element.</summary>
+/// <summary>Reads values from the XML of the flow graph.</summary>
+/// <remarks>An invalid value throws an exception that names the element.</remarks>
 internal static class FlowXml
 {
     /// <summary>Returns null if the attribute is missing or empty.</summary>
@@ -42,7 +43,8 @@ internal static class FlowXml
         return null;
     }
 
-    /// <summary>Accepts a comma only if it separates thousands, as in "1,500". Otherwise, the mistake "1,5" would be read as fifteen.</summary>
+    /// <summary>Accepts a comma only if it separates thousands, as in "1,500".</summary>
+    /// <remarks>Otherwise, the mistake "1,5" would be read as fifteen.</remarks>
     private static bool TryNumber(string text, out float number) =>
         float.TryParse(text, NumberStyles.Float | NumberStyles.AllowThousands, CultureInfo.InvariantCulture, out number) && HasValidThousands(text.Trim());
 
@@ -60,9 +62,13 @@ internal static class FlowXml
     /// <summary>Returns the file and the element's name and key, for log messages.</summary>
     public static string Describe(this XElement element) => $"{element.Document?.Root!.Annotation<ContentFile>()}: {element.Name} {element.Attribute("key")?.Value}".TrimEnd();
 
-    /// <summary>Warns about names that were never read, because they are probably misspelled. Call this when the whole flow graph has been read.</summary>
+    /// <summary>
+    /// Warns about names that were never read, because they are probably misspelled. Call this when the whole flow
+    /// graph has been read.
+    /// </summary>
     /// <remarks>
-    /// Misspelled names are easy to miss: an action with "popUp" instead of "popup" would still work, but replace the current view instead of covering it.
+    /// Misspelled names are easy to miss: an action with "popUp" instead of "popup" would still work, but replace the
+    /// current view instead of covering it.
     /// </remarks>
     public static void WarnAboutUnread(XElement root)
     {
@@ -70,7 +76,10 @@ internal static class FlowXml
             if (element.Annotation<HashSet<string>>() is { } readNames) Spelling.WarnAboutUnread(element.Describe(), element.PresentNames(), readNames);
     }
 
-    /// <summary>Call this after logging an error about an element, so that there are no further warnings about the parts that could not be read.</summary>
+    /// <summary>
+    /// Call this after logging an error about an element, so that there are no further warnings about the parts that
+    /// could not be read.
+    /// </summary>
     public static void MarkAsRead(XElement element)
     {
         foreach (var descendant in element.DescendantsAndSelf()) descendant.ReadNames().UnionWith(descendant.PresentNames());

@@ -2,7 +2,8 @@ using System.Xml.Linq;
 
 namespace Kestry.Flow;
 
-/// <summary>Settings in the flow graph that apply to all views. Depths are z coordinates: a smaller value is closer to the player.</summary>
+/// <summary>Settings in the flow graph that apply to all views.</summary>
+/// <remarks>Depths are z coordinates: a smaller value is closer to the player.</remarks>
 internal static class GraphSettings
 {
     static GraphSettings()
@@ -14,15 +15,21 @@ internal static class GraphSettings
     /// <summary>If true, queued actions that can't run in the current view are dropped.</summary>
     public static bool ClearActionQueue { get; private set; }
     public static float LoadingDepth { get; private set; }
-    /// <summary>The overlay that dims everything behind a popup is never farther from the player than this depth.</summary>
+    /// <summary>
+    /// The overlay that dims everything behind a popup is never farther from the player than this depth.
+    /// </summary>
     public static float OverlayDepth { get; private set; }
     public static float PopupDepth { get; private set; }
     /// <summary>Added to the depth of a popup for each view below it.</summary>
     public static float PopupDepthOffset { get; private set; }
-    /// <summary>Distance between the frontmost view and the dimming image behind it, unless <see cref="ViewNode.OverlayOffset"/> is set.</summary>
+    /// <summary>
+    /// Distance between the frontmost view and the dimming image behind it, unless <see cref="ViewNode.OverlayOffset"/>
+    /// is set.
+    /// </summary>
     public static float? OverlayOffset { get; private set; }
 
-    /// <summary>Reads the settings from an element. If an attribute is missing, its setting keeps the current value.</summary>
+    /// <summary>Reads the settings from an element.</summary>
+    /// <remarks>If an attribute is missing, its setting keeps the current value.</remarks>
     public static void Read(XElement root)
     {
         ClearActionQueue = root.Flag("clearActionQueue", ClearActionQueue);

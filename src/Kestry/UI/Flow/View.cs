@@ -5,10 +5,12 @@ namespace Kestry.Flow;
 
 public enum ViewStateId { Loaded, Opening, Opened, Closing, Closed, FocusLosing, FocusLost }
 
-/// <summary>A view that <see cref="FlowManager"/> can open. Belongs on the root object of a scene with the same name.</summary>
+/// <summary>
+/// A view that <see cref="FlowManager"/> can open. Belongs on the root object of a scene with the same name.
+/// </summary>
 /// <remarks>
-/// To animate a step, override the method that starts it, such as <see cref="StartOpeningSequence"/>. After the animation, call the method that ends it, such
-/// as <see cref="OnViewOpened"/>.
+/// To animate a step, override the method that starts it, such as <see cref="StartOpeningSequence"/>. After the
+/// animation, call the method that ends it, such as <see cref="OnViewOpened"/>.
 /// </remarks>
 [UnscaledTime]
 public class View : SubjectObserver
@@ -24,7 +26,8 @@ public class View : SubjectObserver
     /// <summary>True if another view covers this one, or is about to.</summary>
     public bool IsCovered => State is ViewStateId.FocusLosing or ViewStateId.FocusLost || !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView != this;
 
-    /// <summary>The latest value of each parameter passed to this view. Set before <see cref="OnViewLoading"/> is called.</summary>
+    /// <summary>The latest value of each parameter passed to this view.</summary>
+    /// <remarks>Set before <see cref="OnViewLoading"/> is called.</remarks>
     protected Dictionary<string, object?> Parameters { get; } = [];
     protected List<ViewComponent> ViewComponents { get; } = [];
     protected TelemetryContext? TelemetryContext { get; private set; }
@@ -60,7 +63,8 @@ public class View : SubjectObserver
 
     // ---- Called by the flow ----
 
-    /// <summary>Called as soon as the view's scene is loaded. Call <see cref="StartLoading"/> here if the flow should wait before it shows the view.</summary>
+    /// <summary>Called as soon as the view's scene is loaded.</summary>
+    /// <remarks>Call <see cref="StartLoading"/> here if the flow should wait before it shows the view.</remarks>
     public virtual void OnViewLoading(Dictionary<string, object?>? parameters) => CallComponents(component => component.OnViewLoading(parameters));
 
     /// <summary>Called before the view opens, once <see cref="IsLoading"/> is false.</summary>
@@ -96,7 +100,10 @@ public class View : SubjectObserver
         StartClosingSequence();
     }
 
-    /// <summary>Called instead of <see cref="CloseView"/> when another view replaces this one and all above it. There is no closing transition.</summary>
+    /// <summary>
+    /// Called instead of <see cref="CloseView"/> when another view replaces this one and all above it. There is no
+    /// closing transition.
+    /// </summary>
     public void OnReplaced()
     {
         Enter(ViewStateId.Closing);
@@ -104,7 +111,8 @@ public class View : SubjectObserver
         OnRemoved();
     }
 
-    /// <summary>Called when the view has closed or was replaced, and will not open again. Override it to release what the view has acquired.</summary>
+    /// <summary>Called when the view has closed or was replaced, and will not open again.</summary>
+    /// <remarks>Override it to release what the view has acquired.</remarks>
     protected virtual void OnRemoved() { }
 
     /// <summary>Called when another view is about to cover this one.</summary>
@@ -119,7 +127,8 @@ public class View : SubjectObserver
     public virtual void HandleAction(string? action, Dictionary<string, object?>? parameters) =>
         CallComponents(component => component.HandleAction(action, parameters));
 
-    /// <summary>Called before the flow runs an action that was triggered in this view. Return false to cancel the action.</summary>
+    /// <summary>Called before the flow runs an action that was triggered in this view.</summary>
+    /// <remarks>Return false to cancel the action.</remarks>
     public virtual bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters)
     {
         bool isAllowed = true;
@@ -202,13 +211,17 @@ public class View : SubjectObserver
         TelemetryContext = null;
     }
 
-    /// <summary>Sets the given parameters. All others keep their old values, for example when the view is shown again because a popup has closed.</summary>
+    /// <summary>
+    /// Sets the given parameters. All others keep their old values, for example when the view is shown again because a
+    /// popup has closed.
+    /// </summary>
     internal void UpdateParameters(Dictionary<string, object?>? parameters)
     {
         foreach (var (key, value) in parameters ?? []) Parameters[key] = value;
     }
 
-    /// <summary>Changes the state. Then notifies the observers of the view and, after them, <see cref="FlowManager"/>.</summary>
+    /// <summary>Changes the state.</summary>
+    /// <remarks>Then notifies the observers of the view and, after them, <see cref="FlowManager"/>.</remarks>
     internal void Enter(ViewStateId state, Dictionary<string, object?>? parameters = null)
     {
         State = state;
@@ -220,6 +233,9 @@ public class View : SubjectObserver
         else if (state is ViewStateId.Closed or ViewStateId.FocusLost) FlowManager.Instance.OnViewClosedOrFocusLost(this);
     }
 
-    /// <summary>Calls a method of all components. An exception in one of them is logged, so the others are still called and the flow can continue.</summary>
+    /// <summary>
+    /// Calls a method of all components. An exception in one of them is logged, so the others are still called and the
+    /// flow can continue.
+    /// </summary>
     private void CallComponents(Action<ViewComponent> call) => Guard.CallEach(ViewComponents, call);
 }

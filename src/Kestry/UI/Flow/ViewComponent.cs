@@ -2,7 +2,8 @@ using Kestry.Patterns.Observer;
 
 namespace Kestry.Flow;
 
-/// <summary>A part of a view, which receives the same lifecycle calls as the view. Override those methods that the part needs.</summary>
+/// <summary>A part of a view, which receives the same lifecycle calls as the view.</summary>
+/// <remarks>Override those methods that the part needs.</remarks>
 public class ViewComponent : SubjectObserver
 {
     public View? CurrentView { get; set; }
@@ -13,7 +14,8 @@ public class ViewComponent : SubjectObserver
         CurrentView = null;
     }
 
-    /// <summary>Called before the flow runs an action that was triggered in the view. Return false to cancel the action.</summary>
+    /// <summary>Called before the flow runs an action that was triggered in the view.</summary>
+    /// <remarks>Return false to cancel the action.</remarks>
     public virtual bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters) => true;
     public virtual void CloseView(Dictionary<string, object?>? parameters) { }
     public virtual void GainFocus(Dictionary<string, object?>? parameters) { }

@@ -2,7 +2,10 @@ using System.Xml.Linq;
 
 namespace Kestry.Flow;
 
-/// <summary>A view in the flow graph: the scene that contains it, its parameters, and the actions that can only be triggered there.</summary>
+/// <summary>
+/// A view in the flow graph: the scene that contains it, its parameters, and the actions that can only be triggered
+/// there.
+/// </summary>
 public sealed class ViewNode
 {
     private const float DefaultOverlayOffset = 1;
@@ -16,7 +19,9 @@ public sealed class ViewNode
     public string? DefaultAction { get; }
     /// <summary>Distance between this view and the overlay behind it, which dims all other views.</summary>
     public float? OverlayOffset { get; }
-    /// <summary>If true, the back button asks whether to quit the app, instead of triggering the <see cref="DefaultAction"/>.</summary>
+    /// <summary>
+    /// If true, the back button asks whether to quit the app, instead of triggering the <see cref="DefaultAction"/>.
+    /// </summary>
     public bool ExitsOnBack { get; set; }
     public bool TrackTelemetry { get; } = true;
     /// <summary>If true, actions that are still queued when this view has opened are dropped.</summary>
@@ -34,7 +39,8 @@ public sealed class ViewNode
 
     public ViewNode(XElement element) : this(element, null) { }
 
-    /// <summary>Reads a view from the flow graph. If the element doesn't define a value, the view inherits it from the base view.</summary>
+    /// <summary>Reads a view from the flow graph.</summary>
+    /// <remarks>If the element doesn't define a value, the view inherits it from the base view.</remarks>
     public ViewNode(XElement element, ViewNode? baseView)
     {
         Key = element.Text("key") ?? baseView?.Key ?? element.RequiredText("key");

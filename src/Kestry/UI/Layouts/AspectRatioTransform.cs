@@ -3,7 +3,9 @@ using Kestry.Types;
 
 namespace Kestry.UI;
 
-/// <summary>Shows and hides objects depending on the aspect ratio of the screen, and moves, rotates and scales them.</summary>
+/// <summary>
+/// Shows and hides objects depending on the aspect ratio of the screen, and moves, rotates and scales them.
+/// </summary>
 /// <remarks>Positions, rotations and sizes are defined for two aspect ratios, and interpolated between these.</remarks>
 public class AspectRatioTransform : Component
 {
@@ -32,7 +34,8 @@ public class AspectRatioTransform : Component
     }
 
     /// <summary>
-    /// Does nothing until <see cref="Rescale"/> has been called once. If <c>_rescaleOnAwake</c> is false, other code has to make the first call of Rescale.
+    /// Does nothing until <see cref="Rescale"/> has been called once. If <c>_rescaleOnAwake</c> is false, other code
+    /// has to make the first call of Rescale.
     /// </summary>
     private void RescaleIfAspectChanged()
     {
@@ -56,7 +59,8 @@ public class AspectRatioTransform : Component
             bool isInRange = _clampMode switch
             {
                 ClampMode.AllAspects => true,
-                // Applies to the minimum ratio and all larger ones. But if the minimum equals the maximum, it only applies to larger ratios.
+                // Applies to the minimum ratio and all larger ones. But if the minimum equals the maximum, it only
+                // applies to larger ratios.
                 ClampMode.ClampToMinOnly => currentAspect >= min && (currentAspect < max || currentAspect > min),
                 ClampMode.ClampToMaxOnly => currentAspect >= min && currentAspect < max || currentAspect >= max,
                 _ => currentAspect >= min && currentAspect < max

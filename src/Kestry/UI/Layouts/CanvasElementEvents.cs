@@ -7,7 +7,8 @@ public class CanvasElementEvents : Component, ICanvasElement
     public event Action? LayoutCompleted;
     public event Action? Rebuilt;
 
-    /// <summary>Updates the layout of this object immediately. <see cref="LayoutCompleted"/> and the other events follow in the next layout pass.</summary>
+    /// <summary>Updates the layout of this object immediately.</summary>
+    /// <remarks><see cref="LayoutCompleted"/> and the other events follow in the next layout pass.</remarks>
     public void ForceRebuild()
     {
         if (Transform is LayoutRect rect) Layout.RebuildNow(rect);

@@ -2,7 +2,8 @@ namespace Kestry.UI;
 
 /// <summary>Arranges children in rows like words in a text: a child that does not fit starts a new row.</summary>
 /// <remarks>
-/// Not used by this app. If the children are aligned to the bottom, the rows are filled from the bottom upwards, beginning with the last child.
+/// Not used by this app. If the children are aligned to the bottom, the rows are filled from the bottom upwards,
+/// beginning with the last child.
 /// </remarks>
 public class FlowLayoutGroup : LayoutGroup
 {
@@ -35,7 +36,8 @@ public class FlowLayoutGroup : LayoutGroup
         return widest;
     }
 
-    /// <summary>Arranges the children in rows and returns the total height. If <paramref name="layoutInput"/> is true, it only measures them.</summary>
+    /// <summary>Arranges the children in rows and returns the total height.</summary>
+    /// <remarks>If <paramref name="layoutInput"/> is true, it only measures them.</remarks>
     /// <param name="width">Ignored: the rows always use the width of the group.</param>
     public float SetLayout(float width, int axis, bool layoutInput)
     {

@@ -14,7 +14,9 @@ public enum LayoutComponentMask
     Default = int.MaxValue
 }
 
-/// <summary>Disables the layout components once the first layout is complete, for views whose layout never changes afterwards.</summary>
+/// <summary>
+/// Disables the layout components once the first layout is complete, for views whose layout never changes afterwards.
+/// </summary>
 public class LayoutFinalizer : Component
 {
     [Authored] private LayoutComponentMask _componentsMask = LayoutComponentMask.Default;

@@ -30,7 +30,8 @@ public class GridLayoutGroupScaler : Component
     protected override void OnDisabled() => RestoreInitialValues();
     protected override void OnRectChanged() => UpdateCellSize();
 
-    /// <summary>Stores the authored cell size and spacing of the grid, so that they can be restored. Only the first call has an effect.</summary>
+    /// <summary>Stores the authored cell size and spacing of the grid, so that they can be restored.</summary>
+    /// <remarks>Only the first call has an effect.</remarks>
     public void BackupInitialValues()
     {
         if (_layoutGroup == null) return;

@@ -2,8 +2,14 @@ using Kestry.Cameras;
 
 namespace Kestry.UI;
 
-/// <summary>The size of the area that displays the UI, in world units. Bars at the edges of the window are not part of this area.</summary>
-/// <remarks>If you store values that depend on the screen size, update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.</remarks>
+/// <summary>
+/// The size of the area that displays the UI, in world units. Bars at the edges of the window are not part of this
+/// area.
+/// </summary>
+/// <remarks>
+/// If you store values that depend on the screen size, update them on
+/// <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.
+/// </remarks>
 public static class ScreenUtility
 {
     private static float s_screenHeight, s_screenWidth;
@@ -26,7 +32,8 @@ public static class ScreenUtility
         }
     }
 
-    /// <summary>Width divided by height. Before the GUI camera exists, this is the aspect ratio of the whole window.</summary>
+    /// <summary>Width divided by height.</summary>
+    /// <remarks>Before the GUI camera exists, this is the aspect ratio of the whole window.</remarks>
     public static float Aspect => (CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera)?.Aspect ?? Display.Main.RenderingSize.X / Display.Main.RenderingSize.Y;
 
     public static float HalfScreenHeight => ScreenHeight / 2;

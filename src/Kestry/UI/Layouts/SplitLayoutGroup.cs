@@ -1,6 +1,9 @@
 namespace Kestry.UI;
 
-/// <summary>Shows an image on the left and its details on the right. The image takes a share of the width, and both columns are as high as the image.</summary>
+/// <summary>
+/// Shows an image on the left and its details on the right. The image takes a share of the width, and both columns are
+/// as high as the image.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class SplitLayoutGroup : HorizontalLayoutGroup
 {
@@ -20,7 +23,9 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
         _imageAspectRatio = GetNativeImageInverseAspectRatio(_image, _defaultInverseRatio);
     }
 
-    /// <summary>Returns the height of the image's sprite divided by its width, or the default ratio if there is no sprite.</summary>
+    /// <summary>
+    /// Returns the height of the image's sprite divided by its width, or the default ratio if there is no sprite.
+    /// </summary>
     public static float GetNativeImageInverseAspectRatio(Image? image, float defaultRatio) =>
         image != null && image.Sprite is { Rect: { Width: > 0 } rect } ? rect.Height / rect.Width : defaultRatio;
 
@@ -56,7 +61,8 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
     public override void SetLayoutHorizontal() => UpdateTransformSizes();
     public override void SetLayoutVertical() => UpdateTransformSizes();
 
-    /// <summary>Sets the size of both columns. A column without active children leaves its space to the other one.</summary>
+    /// <summary>Sets the size of both columns.</summary>
+    /// <remarks>A column without active children leaves its space to the other one.</remarks>
     public void UpdateTransformSizes()
     {
         int left = GetActiveChildrenCount(_leftChildren), right = GetActiveChildrenCount(_rightChildren);

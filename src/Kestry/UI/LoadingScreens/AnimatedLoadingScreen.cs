@@ -3,7 +3,8 @@ using Timer = Kestry.Utilities.Timer;
 namespace Kestry.LoadingScreens;
 
 /// <summary>
-/// A loading screen with three clips: one for appearing, one that is repeated while the screen is shown, and one for disappearing. Pauses with the game.
+/// A loading screen with three clips: one for appearing, one that is repeated while the screen is shown, and one for
+/// disappearing. Pauses with the game.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class AnimatedLoadingScreen : LoadingScreen
@@ -12,8 +13,8 @@ public class AnimatedLoadingScreen : LoadingScreen
     [Authored] protected string HideAnimation = "End";
     [Authored] protected string LoopingAnimation = "Cycle";
     /// <summary>
-    /// Minimum number of times that <see cref="LoopingAnimation"/> is played before the screen is hidden, so that the screen doesn't flicker when loading is
-    /// fast.
+    /// Minimum number of times that <see cref="LoopingAnimation"/> is played before the screen is hidden, so that the
+    /// screen doesn't flicker when loading is fast.
     /// </summary>
     [Authored] protected int MinimumLoops = 1;
 
@@ -64,7 +65,8 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void OnHidingSequenceStarted() => PlayAnimation(HideAnimation);
 
-    /// <summary>Plays a clip. If the clip is missing, it counts as finished immediately, so that nothing waits for its end.</summary>
+    /// <summary>Plays a clip.</summary>
+    /// <remarks>If the clip is missing, it counts as finished immediately, so that nothing waits for its end.</remarks>
     protected virtual void PlayAnimation(string animationName)
     {
         CurrentAnimation = animationName;

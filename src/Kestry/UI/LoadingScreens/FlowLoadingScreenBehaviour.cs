@@ -1,6 +1,7 @@
 namespace Kestry.LoadingScreens;
 
-/// <summary>The component on the root object of a loading screen's scene. Shows and hides the loading screen in that scene.</summary>
+/// <summary>The component on the root object of a loading screen's scene.</summary>
+/// <remarks>Shows and hides the loading screen in that scene.</remarks>
 public sealed class FlowLoadingScreenBehaviour : Component, ILoadingScreen
 {
     [Authored] private string _id = "";

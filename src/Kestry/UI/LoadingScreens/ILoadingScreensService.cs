@@ -14,12 +14,15 @@ public interface ILoadingScreen
 public interface ILoadingScreensService
 {
     /// <summary>
-    /// Raised when the loading screen is hidden and its scene is unloaded. If no loading screen was shown, the event is raised immediately, and the screen is
-    /// null.
+    /// Raised when the loading screen is hidden and its scene is unloaded. If no loading screen was shown, the event is
+    /// raised immediately, and the screen is null.
     /// </summary>
     event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenHidden;
     /// <summary>Raised when the loading screen covers the display.</summary>
-    /// <remarks>If there is no loading screen to show, the event is raised anyway, with null as the screen, so that handlers don't wait forever.</remarks>
+    /// <remarks>
+    /// If there is no loading screen to show, the event is raised anyway, with null as the screen, so that handlers
+    /// don't wait forever.
+    /// </remarks>
     event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenShown;
     /// <summary>True from the call that shows a loading screen until its scene is unloaded again.</summary>
     bool IsScreenUp { get; }

@@ -1,7 +1,8 @@
 namespace Kestry.LoadingScreens;
 
 /// <summary>
-/// Covers the display while the content behind it changes. If the screen has to be hidden while it is still appearing, it first appears completely.
+/// Covers the display while the content behind it changes. If the screen has to be hidden while it is still appearing,
+/// it first appears completely.
 /// </summary>
 /// <remarks>
 /// To animate the screen, override <see cref="StartShowSequence"/> and <see cref="StartHideSequence"/>.
@@ -19,7 +20,10 @@ public class LoadingScreen : Component
     protected Action? HideDelegate { get; set; }
     protected Dictionary<string, object?>? FlowParameters { get; private set; }
 
-    /// <summary>If true, the loading screen destroys itself once it is hidden, so other objects must drop their references to it.</summary>
+    /// <summary>
+    /// If true, the loading screen destroys itself once it is hidden, so other objects must drop their references to
+    /// it.
+    /// </summary>
     public bool DestroyOnHidden { get => _destroyOnHidden; protected set => _destroyOnHidden = value; }
     /// <summary>True while the loading screen is appearing or disappearing.</summary>
     public virtual bool IsBusy { get; protected set; }

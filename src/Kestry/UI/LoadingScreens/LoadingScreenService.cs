@@ -78,7 +78,8 @@ public sealed class LoadingScreenService : ILoadingScreensService
         var screen = handle.Result?.Scene?.Roots.Select(static root => root.Get<ILoadingScreen>()).FirstOrDefault(static found => found is not null);
         if (screen is null)
         {
-            // Raise the events although no screen is shown. Code that waits for them, such as a journey to another location, could not continue otherwise.
+            // Raise the events although no screen is shown. Code that waits for them, such as a journey to another
+            // location, could not continue otherwise.
             Log.Error($"The loading screen \"{_activeId}\" cannot be shown: its scene was not loaded, or no root object has an ILoadingScreen");
             Unload(() =>
             {
@@ -92,7 +93,8 @@ public sealed class LoadingScreenService : ILoadingScreensService
         _activeScreen = screen;
         screen.Hidden += OnHidden;
         screen.Shown += OnShown;
-        // Images that settings refer to are never unloaded, but their pixels are released some time after they were last shown. So read them again first.
+        // Images that settings refer to are never unloaded, but their pixels are released some time after they were
+        // last shown. So read them again first.
         var images = handle.Result!.Scene!.Roots.SelectMany(static root => root.AllInChildren<Image>(inactive: true));
         Texture.ReadReleased(images.Select(static image => image.Texture).OfType<Texture>(), screen.Show);
     }

@@ -2,7 +2,9 @@ namespace Kestry.LoadingScreens;
 
 public enum LoadingScreenMode { Camera, RenderTexture }
 
-/// <summary>Keeps showing the last frame, either by disabling all cameras or by drawing a copy of the frame over everything.</summary>
+/// <summary>
+/// Keeps showing the last frame, either by disabling all cameras or by drawing a copy of the frame over everything.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ScreenBufferLoadingScreen : LoadingScreen, ICameraFilter
 {

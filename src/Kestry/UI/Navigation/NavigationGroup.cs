@@ -1,6 +1,8 @@
 namespace Kestry.UI;
 
-/// <summary>Links all controls below this object by their positions, so that the arrow keys move from one to another.</summary>
+/// <summary>
+/// Links all controls below this object by their positions, so that the arrow keys move from one to another.
+/// </summary>
 public class NavigationGroup : Component
 {
     private Selectable[] _selectables = [];

@@ -1,6 +1,7 @@
 namespace Kestry.UI;
 
-/// <summary>Links the controls of a view, so that the arrow keys move from one to another. Updates the links whenever the layout has changed.</summary>
+/// <summary>Links the controls of a view, so that the arrow keys move from one to another.</summary>
+/// <remarks>Updates the links whenever the layout has changed.</remarks>
 public abstract class NavigationLayout : Component
 {
     protected CanvasElementEvents? CanvasElementEvents { get; private set; }

@@ -1,6 +1,7 @@
 namespace Kestry.UI;
 
-// All components in this file are meant for platforms that only have a remote control. In this app, they do little or nothing.
+// All components in this file are meant for platforms that only have a remote control. In this app, they do little or
+// nothing.
 
 /// <remarks>Not used by this app.</remarks>
 public class AutoSelectCloseButton : Component;

@@ -9,7 +9,10 @@ public static class SelectableExtensions
 
     private const float FarthestAngle = 90, CornerAngle = 45;
 
-    /// <summary>An edge of a control, and the direction in which it faces. "Left" and "right" are meant as seen when looking in that direction.</summary>
+    /// <summary>
+    /// An edge of a control, and the direction in which it faces. "Left" and "right" are meant as seen when looking in
+    /// that direction.
+    /// </summary>
     public readonly record struct QuadrantInfo(Vector3 LeftCorner, Vector3 RightCorner, Vector3 Direction);
 
     public static Selectable? FindSelectableOnUp(this Selectable selectable, IEnumerable<Selectable?> others) =>

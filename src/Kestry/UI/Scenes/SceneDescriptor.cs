@@ -24,7 +24,8 @@ public sealed class ScenesSettings : SettingsAsset
     public IReadOnlyList<SceneDescriptorAsset> SceneDescriptors => _sceneDescriptors;
 }
 
-/// <summary>Some objects in the content have this component, to identify them as scenes. It has no function, so its methods do nothing.</summary>
+/// <summary>Some objects in the content have this component, to identify them as scenes.</summary>
+/// <remarks>It has no function, so its methods do nothing.</remarks>
 public sealed class Scene : Component
 {
     public void Load() { }

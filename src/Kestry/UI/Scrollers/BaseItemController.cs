@@ -7,10 +7,12 @@ using Kestry.UI.Components;
 namespace Kestry.UI.Scrollers;
 
 /// <summary>
-/// Shows the items of a list in a small number of containers. Creates and fills these containers, and handles touches on them. Scrolling is added by
-/// derived classes.
+/// Shows the items of a list in a small number of containers. Creates and fills these containers, and handles touches
+/// on them. Scrolling is added by derived classes.
 /// </summary>
-/// <remarks>The list is also called a scroll controller or an item controller. In names of members, "component" means an item.</remarks>
+/// <remarks>
+/// The list is also called a scroll controller or an item controller. In names of members, "component" means an item.
+/// </remarks>
 public class BaseItemController : SubjectObserver
 {
     private readonly List<Renderer> _renderers = [];
@@ -19,7 +21,8 @@ public class BaseItemController : SubjectObserver
     [Authored] protected ScrollData? InitialScrollData;
     [Authored] protected Transform? _beginClippingPoint;
     [Authored] protected Transform? _endClippingPoint;
-    // The fields are authored, not their properties: copying a list reads all authored members, and reading these properties can create new objects.
+    // The fields are authored, not their properties: copying a list reads all authored members, and reading these
+    // properties can create new objects.
     [Authored] private Transform? _centerPoint = null;
     [Authored] private SceneObject? _itemContainersParent = null;
     [Authored] protected List<AudioClip> SFXSelectionItems = [];
@@ -31,10 +34,12 @@ public class BaseItemController : SubjectObserver
     /// <summary>Maximum number of containers, unless more items are visible at the same time.</summary>
     [Authored] public int NbItemContainer { get; set; } = 10;
     /// <summary>
-    /// Whether the list initially shows its first item next to <see cref="BeginClippingPoint"/>. Otherwise, the first item is initially at the centre.
+    /// Whether the list initially shows its first item next to <see cref="BeginClippingPoint"/>. Otherwise, the first
+    /// item is initially at the centre.
     /// </summary>
     [Authored] public bool FirstItemAtBegin { get; set; } = true;
-    /// <summary>The size of all items. If the width or the height is 0, each item has its own width or height.</summary>
+    /// <summary>The size of all items.</summary>
+    /// <remarks>If the width or the height is 0, each item has its own width or height.</remarks>
     [Authored] public Vector2 FixedColliderSize { get; set; }
     [Authored] public TouchPriority TouchPriority { get; set; } = TouchPriority.Interface6;
     [Authored] public bool HandleMultipleTouch { get; set; } = true;
@@ -47,7 +52,8 @@ public class BaseItemController : SubjectObserver
     [Authored] public bool DetectButtonsInItemContainer { get; set; }
     /// <summary>Whether taps on buttons within the items are reported to telemetry.</summary>
     [Authored] public bool LogButtonEvents { get; set; }
-    /// <summary>Gap between two items, in world units. Some lists calculate their gaps instead, to fill the view.</summary>
+    /// <summary>Gap between two items, in world units.</summary>
+    /// <remarks>Some lists calculate their gaps instead, to fill the view.</remarks>
     [Authored] public virtual float FixedPadding { get; set; } = 50;
 
     /// <summary>Name of the layer for the objects that show the items.</summary>
@@ -68,7 +74,10 @@ public class BaseItemController : SubjectObserver
     /// <summary>Marks the bottom or right edge of the visible part of the list.</summary>
     public Transform? EndClippingPoint { get => _endClippingPoint; set => _endClippingPoint = value; }
 
-    /// <summary>Position of the selected item. By default, halfway between <see cref="BeginClippingPoint"/> and <see cref="EndClippingPoint"/>.</summary>
+    /// <summary>
+    /// Position of the selected item. By default, halfway between <see cref="BeginClippingPoint"/> and
+    /// <see cref="EndClippingPoint"/>.
+    /// </summary>
     public Transform? CenterPoint
     {
         get
@@ -134,7 +143,8 @@ public class BaseItemController : SubjectObserver
 
     protected bool HasItems => _scrollData is { ComponentList.Count: > 0 } && _scrollData != null;
 
-    /// <summary>Empties all containers. Each displayed object returns to its <see cref="ScrollDataItem"/>, as a child object.</summary>
+    /// <summary>Empties all containers.</summary>
+    /// <remarks>Each displayed object returns to its <see cref="ScrollDataItem"/>, as a child object.</remarks>
     public virtual void ClearScrollController()
     {
         foreach (var holder in ItemContainers) RemoveScrollDataItem(ContainerOf(holder));
@@ -158,7 +168,8 @@ public class BaseItemController : SubjectObserver
     /// <summary>Returns 0 if there is no such item.</summary>
     public int GetItemIndexByScrollDataItem(ScrollDataItem item) => _scrollData == null ? 0 : Math.Max(0, _scrollData.ComponentList.IndexOf(item));
 
-    /// <summary>Scrolls a looping list once through all items, back to where it began. Only works with <see cref="ScrollItemBehaviour.Momentum"/>.</summary>
+    /// <summary>Scrolls a looping list once through all items, back to where it began.</summary>
+    /// <remarks>Only works with <see cref="ScrollItemBehaviour.Momentum"/>.</remarks>
     public virtual void Scroll360Momentum() { }
     public virtual void SnapToItem(int index) { }
     public virtual void SnapToItem(string name) { }
@@ -175,7 +186,8 @@ public class BaseItemController : SubjectObserver
 
     protected virtual void AdjustItemContainerPosition() { }
 
-    /// <summary>Displays an item in each container. Scrolling lists begin with the item <paramref name="startIndex"/>.</summary>
+    /// <summary>Displays an item in each container.</summary>
+    /// <remarks>Scrolling lists begin with the item <paramref name="startIndex"/>.</remarks>
     public virtual void UpdateAllContainerImages(int startIndex)
     {
         for (int i = 0; i < ItemContainers.Count; i++) UpdateContainerImage(i);
@@ -248,7 +260,9 @@ public class BaseItemController : SubjectObserver
         Adopt(container);
     }
 
-    /// <summary>Applies the settings that are the same for all types of containers, and adds the container to the list.</summary>
+    /// <summary>
+    /// Applies the settings that are the same for all types of containers, and adds the container to the list.
+    /// </summary>
     protected void Adopt(ItemContainer container)
     {
         (container.IsVertical, container.ScrollController) = (IsVertical, this);
@@ -269,7 +283,8 @@ public class BaseItemController : SubjectObserver
         if (_scrollData == null) return;
         _scrollData.ComponentList.RemoveAll(static item => item == null);      // a destroyed item is equal to null
         int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, Math.Max(NbItemContainer, CountVisibleItems()));
-        // If there are too many or too few containers for the items, this call only corrects their number, and ignores the requested count.
+        // If there are too many or too few containers for the items, this call only corrects their number, and ignores
+        // the requested count.
         if (items < ItemContainers.Count) ReduceContainerSize(items);
         else if (ItemContainers.Count < wanted) IncreaseContainerSize(wanted);
         else if (count >= 0)
@@ -310,7 +325,10 @@ public class BaseItemController : SubjectObserver
         foreach (var holder in ItemContainers) holder.Layer = layer;
     }
 
-    /// <summary>Destroys a container. It still exists until the end of the frame, so it is deactivated immediately in order not to receive touches.</summary>
+    /// <summary>
+    /// Destroys a container. It still exists until the end of the frame, so it is deactivated immediately in order not
+    /// to receive touches.
+    /// </summary>
     private static void DestroyContainer(SceneObject holder)
     {
         holder.SetActive(false);
@@ -327,7 +345,10 @@ public class BaseItemController : SubjectObserver
         (box.Size, box.Center) = (size, center);
     }
 
-    /// <summary>Determines the size of an item: from its collider, otherwise from the box collider or the renderers of the displayed object.</summary>
+    /// <summary>
+    /// Determines the size of an item: from its collider, otherwise from the box collider or the renderers of the
+    /// displayed object.
+    /// </summary>
     protected virtual void GetScrollDataItemColliderInfo(ScrollDataItem? dataItem, SceneObject? toBeDisplayed, ref Vector3 colliderSize, ref Vector3 colliderCenter)
     {
         var size = colliderSize;
@@ -355,7 +376,8 @@ public class BaseItemController : SubjectObserver
     private Vector3 ApplyFixedSize(Vector3 size) => new(FixedColliderSize.X > 0 ? FixedColliderSize.X : size.X, FixedColliderSize.Y > 0 ? FixedColliderSize.Y : size.Y, size.Z);
 
     /// <summary>
-    /// Returns the bounds of a collider. If its object is inactive, the result is correct for a box, but empty for any other shape.
+    /// Returns the bounds of a collider. If its object is inactive, the result is correct for a box, but empty for any
+    /// other shape.
     /// </summary>
     private static Box BoundsOf(Collider collider) =>
         collider is BoxCollider box ? new Box(box.Center, Vector3.Abs(box.Size)).Transformed(box.Transform.LocalToWorld) : collider.Bounds;

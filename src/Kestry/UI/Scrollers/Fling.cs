@@ -2,11 +2,16 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Scrollers;
 
-/// <summary>Calculates the movement of scrollable content while a touch drags it, and while it glides on afterwards.</summary>
+/// <summary>
+/// Calculates the movement of scrollable content while a touch drags it, and while it glides on afterwards.
+/// </summary>
 internal sealed class Fling
 {
     /// <summary>Speeds and distances below are measured in 1/768 of the screen height.</summary>
-    /// <remarks>World units would not work: the same drag can be hundreds of units long on a canvas, but only a few metres in a stage.</remarks>
+    /// <remarks>
+    /// World units would not work: the same drag can be hundreds of units long on a canvas, but only a few metres in a
+    /// stage.
+    /// </remarks>
     private const float ScreenHeight = 768;
     private const float MaxSpeed = 300, MinGlideSpeed = 50, Deceleration = 400;
     private const float MinDragDistance = 10;                // because children's fingers don't keep still
@@ -36,7 +41,8 @@ internal sealed class Fling
         return moved * _unitLength;
     }
 
-    /// <summary>Returns the length of a pixel in world units. A larger window has more pixels, but shows the same part of the world.</summary>
+    /// <summary>Returns the length of a pixel in world units.</summary>
+    /// <remarks>A larger window has more pixels, but shows the same part of the world.</remarks>
     private static float GetPixelLength(TouchHandler handler) => handler is { EventCamera: { } camera, Owner: { } owner } ? 1 / camera.PixelsPerUnitAt(owner.Transform.Position) : 1;
 
     public void End()

@@ -12,7 +12,9 @@ public enum ItemContainerTouchStates { TouchStart, TouchMove, TouchEnd, TouchFai
 public enum ItemContainerTouchSubStates { TouchFail, TouchTap, TouchDrag }
 
 /// <summary>Shows one item of a list at a time, and detects taps on it.</summary>
-/// <remarks>While an item is shown, its object is a child of the container. Afterwards, the object is returned to the item.</remarks>
+/// <remarks>
+/// While an item is shown, its object is a child of the container. Afterwards, the object is returned to the item.
+/// </remarks>
 public class ItemContainer : SubjectObserver, ITouchable
 {
     private readonly List<UIButton> _buttons = [];
@@ -25,7 +27,8 @@ public class ItemContainer : SubjectObserver, ITouchable
     public AudioClip? SfxTap { get; set; }
     [Authored] public bool IsVertical { get; set; }
     public string ItemID { get; set; } = "";
-    /// <summary>The camera that converts touches to positions in the scene. If null, this is the camera through which the object was touched.</summary>
+    /// <summary>The camera that converts touches to positions in the scene.</summary>
+    /// <remarks>If null, this is the camera through which the object was touched.</remarks>
     [Authored] public Camera? AssignedCamera { get; set { field = value; TouchableComponent?.TouchHandler.AssignedCamera = value; } }
     public TouchableComponent? TouchableComponent { get; private set; }
     /// <summary>Offset from the touch to the position of the container, at the time when the touch began.</summary>
@@ -41,10 +44,13 @@ public class ItemContainer : SubjectObserver, ITouchable
     public bool IsAnimating { get; set; }
     /// <summary>The object that the container displays. Null if the container is empty.</summary>
     [Authored] public SceneObject? Item { get; set; }
-    /// <summary>Distance after which a touch is no longer a tap, as a fraction of the screen size. 0 allows any distance.</summary>
+    /// <summary>
+    /// Distance after which a touch is no longer a tap, as a fraction of the screen size. 0 allows any distance.
+    /// </summary>
     [Authored] public float MoveThreshold { get; set; }
 
-    /// <summary>Whether buttons within the item receive touches as well. The container then forwards their events to its observers.</summary>
+    /// <summary>Whether buttons within the item receive touches as well.</summary>
+    /// <remarks>The container then forwards their events to its observers.</remarks>
     [Authored]
     public bool DetectButtons
     {
@@ -129,14 +135,18 @@ public class ItemContainer : SubjectObserver, ITouchable
     // ---- The item ----
 
     /// <summary>
-    /// Returns the displayed object to its <see cref="ScrollDataItem"/>, as a child. Does nothing if another container already shows the object.
+    /// Returns the displayed object to its <see cref="ScrollDataItem"/>, as a child. Does nothing if another container
+    /// already shows the object.
     /// </summary>
     public void AssignItemAsScrollDataItemChild()
     {
         if (_scrollDataItem != null && Item != null && Item.Transform.Parent == Transform) Item.Transform.SetParent(_scrollDataItem.Transform);
     }
 
-    /// <summary>Empties the container. Hides the displayed object and returns it to its item, or destroys it if that item no longer exists.</summary>
+    /// <summary>
+    /// Empties the container. Hides the displayed object and returns it to its item, or destroys it if that item no
+    /// longer exists.
+    /// </summary>
     internal void Release()
     {
         if (Item != null && Item.Transform.Parent == Transform)
@@ -168,7 +178,8 @@ public class ItemContainer : SubjectObserver, ITouchable
     }
 
     /// <summary>
-    /// Forwards the events of buttons within the item. If the container ignores touches at that moment, cancels the press of the button instead.
+    /// Forwards the events of buttons within the item. If the container ignores touches at that moment, cancels the
+    /// press of the button instead.
     /// </summary>
     public override void OnNotify(ISubject subject, object? args)
     {
@@ -231,7 +242,9 @@ public class ItemContainer : SubjectObserver, ITouchable
         ResetTouchStates();
     }
 
-    /// <summary>Detects a tap: the touch has not moved, ends over the container, and no other touch is on the container.</summary>
+    /// <summary>
+    /// Detects a tap: the touch has not moved, ends over the container, and no other touch is on the container.
+    /// </summary>
     protected virtual void CheckEndTapAction(TouchEvent touch)
     {
         if (touch.Phase == TouchPhase.Canceled || !IsTapping() || !IsTouchedBy(touch.FingerId)) return;

@@ -4,7 +4,8 @@ using Kestry.UI.Components;
 
 namespace Kestry.UI.Scrollers;
 
-/// <summary>Observes a list, and calls a separate method for each of its events. Override these methods to use the list.</summary>
+/// <summary>Observes a list, and calls a separate method for each of its events.</summary>
+/// <remarks>Override these methods to use the list.</remarks>
 public class ItemManager : SubjectObserver
 {
     [Authored] public ScrollData? ScrollData;
@@ -67,7 +68,8 @@ public class ItemManager : SubjectObserver
     protected virtual void OnButtonDown(UIButton button) => _pressedButton = button;
     protected virtual void OnButtonUp(UIButton button) => _pressedButton = null;
 
-    /// <summary>Called when a touch scrolls the list. If a button in the list is still pressed, cancels the press.</summary>
+    /// <summary>Called when a touch scrolls the list.</summary>
+    /// <remarks>If a button in the list is still pressed, cancels the press.</remarks>
     protected virtual void OnScrollTouchMove(ScrollTouchController touch)
     {
         var pressed = _pressedButton;

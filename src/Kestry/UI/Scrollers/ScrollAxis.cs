@@ -1,7 +1,13 @@
 namespace Kestry.UI.Scrollers;
 
-/// <summary>The axis along which a list scrolls. Its coordinates increase upwards in a vertical list, and to the left in a horizontal one.</summary>
-/// <remarks>In both kinds of lists, the content moves towards higher coordinates to show later items. The scrolling code can therefore be the same.</remarks>
+/// <summary>
+/// The axis along which a list scrolls. Its coordinates increase upwards in a vertical list, and to the left in a
+/// horizontal one.
+/// </summary>
+/// <remarks>
+/// In both kinds of lists, the content moves towards higher coordinates to show later items. The scrolling code can
+/// therefore be the same.
+/// </remarks>
 public readonly record struct ScrollAxis(bool IsVertical)
 {
     /// <summary>Multiply by this to convert a coordinate along the list to a world coordinate, or back.</summary>

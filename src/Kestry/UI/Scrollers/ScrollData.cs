@@ -53,7 +53,8 @@ public class ScrollData : Component
     public ScrollDataItem? GetScrollDataItemItemByItemID(string? itemId) => GetIndex(itemId) is >= 0 and var index ? ComponentList[index] : null;
 
     /// <summary>
-    /// Inserts an item after another one, or at the beginning if <paramref name="previous"/> is null. If the list already contains the item, it is moved there.
+    /// Inserts an item after another one, or at the beginning if <paramref name="previous"/> is null. If the list
+    /// already contains the item, it is moved there.
     /// </summary>
     public virtual void InsertAfter(ScrollDataItem? item, ScrollDataItem? previous)
     {
@@ -63,7 +64,8 @@ public class ScrollData : Component
     }
 
     /// <summary>
-    /// Inserts an item before another one, or at the end if <paramref name="next"/> is null. If the list already contains the item, it is moved there.
+    /// Inserts an item before another one, or at the end if <paramref name="next"/> is null. If the list already
+    /// contains the item, it is moved there.
     /// </summary>
     public virtual void InsertBefore(ScrollDataItem? item, ScrollDataItem? next)
     {

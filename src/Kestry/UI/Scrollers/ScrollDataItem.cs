@@ -1,11 +1,15 @@
 namespace Kestry.UI.Scrollers;
 
-/// <summary>Which part of an item is aligned with the centre line of the list: its centre or an edge, such as the left one in a vertical list.</summary>
+/// <summary>
+/// Which part of an item is aligned with the centre line of the list: its centre or an edge, such as the left one in a
+/// vertical list.
+/// </summary>
 public enum ScrollDataItemAlignment { Center, LeftOrBottom, RightOrTop }
 
 /// <summary>An item of a list, with an object to be displayed.</summary>
 /// <remarks>
-/// While the item is shown, its object is a child of an <see cref="ItemContainer"/>. The rest of the time, the object is a hidden child of the item.
+/// While the item is shown, its object is a child of an <see cref="ItemContainer"/>. The rest of the time, the object
+/// is a hidden child of the item.
 /// </remarks>
 public class ScrollDataItem : Component, IComparable
 {
@@ -16,7 +20,8 @@ public class ScrollDataItem : Component, IComparable
     [Authored] public AudioClip? SfxTouchEnded;
     [Authored] public AudioClip? SfxTap;
     [Authored] public ScrollDataItemAlignment Alignment;
-    /// <summary>Distance between the centre line of the list and the aligned edge of the item. Ignored if the item is centred.</summary>
+    /// <summary>Distance between the centre line of the list and the aligned edge of the item.</summary>
+    /// <remarks>Ignored if the item is centred.</remarks>
     [Authored] public float AlignmentPadding;
     [Authored] private SceneObject? _highlightItem = null;
 
@@ -33,7 +38,8 @@ public class ScrollDataItem : Component, IComparable
         if (_highlightItem != null) _highlightItem.SetActive(enable);
     }
 
-    /// <summary>Compares the names in the alphabetical order of the current culture. Returns 0 if the other object is not an item.</summary>
+    /// <summary>Compares the names in the alphabetical order of the current culture.</summary>
+    /// <remarks>Returns 0 if the other object is not an item.</remarks>
     public virtual int CompareTo(object? obj)
     {
         if (IsMissing(obj)) return 0;

@@ -1,6 +1,7 @@
 namespace Kestry.UI.Scrollers;
 
-/// <summary>Creates an object in the scene for an item that is dropped there. Each scene in which items can be dropped needs this component once.</summary>
+/// <summary>Creates an object in the scene for an item that is dropped there.</summary>
+/// <remarks>Each scene in which items can be dropped needs this component once.</remarks>
 public class ScrollItemAssetManager : Component
 {
     /// <summary>Folder of the templates, which are named after the item IDs.</summary>

@@ -9,7 +9,10 @@ public enum ScrollItemBehaviour { Standard, Momentum, Oneslide, Custom }
 public enum ScrollItemNotifyState { ItemSelected, ItemSnapped, ScrollFinished, ScrollStarted }
 
 /// <summary>A list that scrolls. The item that is closest to the centre is selected.</summary>
-/// <remarks>Each <see cref="ItemContainer"/> shows an item. The containers form a row or a column, which a <see cref="ScrollBehaviour"/> moves.</remarks>
+/// <remarks>
+/// Each <see cref="ItemContainer"/> shows an item. The containers form a row or a column, which a
+/// <see cref="ScrollBehaviour"/> moves.
+/// </remarks>
 public class ScrollItemController : BaseItemController
 {
     private const float ViewLengthTolerance = 1e-4f;         // as a fraction of the view length: a smaller change causes no new layout
@@ -20,7 +23,8 @@ public class ScrollItemController : BaseItemController
     private float _lastClippingDistance, _layoutViewLength;  // ClippingDistance in the last frame, and ViewLength at the last layout; both change when the window is resized
     private int _unreportedItem = -1;                        // the item that was selected before a new layout, or -1; observers are not notified if the layout selects it again
 
-    /// <summary>Maximum angle between a touch movement and the scroll axis. At a larger angle, the movement doesn't scroll the list.</summary>
+    /// <summary>Maximum angle between a touch movement and the scroll axis.</summary>
+    /// <remarks>At a larger angle, the movement doesn't scroll the list.</remarks>
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
     public float MaxScrollableAngleRatio { get; private set; }
     /// <summary>Index of the item that was selected before the current one.</summary>
@@ -29,7 +33,8 @@ public class ScrollItemController : BaseItemController
     /// <summary>For each container, the index of the item that it shows.</summary>
     public int[] ScrollItemReferenceIndex { get; private set; } = [];
     /// <summary>
-    /// The offset of each container from the position of the whole list. The list's position is <see cref="ScrollBehaviour.PreviousPosition"/>.
+    /// The offset of each container from the position of the whole list. The list's position is
+    /// <see cref="ScrollBehaviour.PreviousPosition"/>.
     /// </summary>
     public Vector3[] ScrollItemContainersOffset { get; private set; } = [];
     /// <summary>Gap between two items in the current layout, in world units.</summary>
@@ -42,7 +47,10 @@ public class ScrollItemController : BaseItemController
     [Authored] public bool ForceAlignToCenter { get; set; }
     /// <inheritdoc cref="OneSlideScrollBehaviour.AreLimitItemsCentered"/>
     [Authored] public bool AreLimitItemsCentered { get; set; }
-    /// <summary>Whether all gaps are <see cref="BaseItemController.FixedPadding"/> wide, and each container is as large as its item.</summary>
+    /// <summary>
+    /// Whether all gaps are <see cref="BaseItemController.FixedPadding"/> wide, and each container is as large as its
+    /// item.
+    /// </summary>
     [Authored] public bool UseFixedSpacing { get; set; } = true;
     /// <summary>Whether the items are spread evenly over the view if all of them fit into it.</summary>
     [Authored] public bool EvenlySpaceNonScrollable { get; set; } = true;
@@ -141,7 +149,9 @@ public class ScrollItemController : BaseItemController
     public override bool IsScrollingMomentum => _behaviour is MomentumScrollBehaviour { IsScrollingMomentum: true };
 
     /// <summary>Length of the view, in the local space of its containers. NaN while the scale is 0.</summary>
-    /// <remarks>This length does not change while an opening animation scales the whole view, so no new layout is needed.</remarks>
+    /// <remarks>
+    /// This length does not change while an opening animation scales the whole view, so no new layout is needed.
+    /// </remarks>
     private float ViewLength => ClippingDistance / (ItemContainers is [var first, ..] && first != null ? Axis.LengthOf(first.Transform.Parent!.WorldScale) : 1);
     internal float ClippingDistance => BeginClippingPoint is { } begin && EndClippingPoint is { } end ? Vector3.Distance(begin.Position, end.Position) : 0;
 
@@ -228,7 +238,8 @@ public class ScrollItemController : BaseItemController
         (ScrollItemContainersOffset, ScrollItemReferenceIndex) = (offsets, references);
     }
 
-    /// <summary>Replaces a container in the list with another one. When a container is dragged out of the list, its copy takes its place.</summary>
+    /// <summary>Replaces a container in the list with another one.</summary>
+    /// <remarks>When a container is dragged out of the list, its copy takes its place.</remarks>
     public virtual void UpdateItemContainersList(ref SceneObject newContainerObj, ref SceneObject oldContainerObj)
     {
         Initialize(false);
@@ -257,7 +268,8 @@ public class ScrollItemController : BaseItemController
     }
 
     /// <summary>
-    /// Selects the container that is closest to the centre. If its item was not selected before, notifies the observers and plays a sound.
+    /// Selects the container that is closest to the centre. If its item was not selected before, notifies the observers
+    /// and plays a sound.
     /// </summary>
     public override void FindSelectedComponent()
     {
@@ -278,7 +290,8 @@ public class ScrollItemController : BaseItemController
         float DistanceOf(int container) => Math.Abs(AlongOf(container) - middle);
     }
 
-    /// <summary>Returns twice the length of the selected item, plus one gap. <see cref="ScrollThreshold"/> is a fraction of this length.</summary>
+    /// <summary>Returns twice the length of the selected item, plus one gap.</summary>
+    /// <remarks><see cref="ScrollThreshold"/> is a fraction of this length.</remarks>
     public virtual float GetSelectedItemSpace()
     {
         if (SelectedIndex < 0 || SelectedIndex >= ItemContainers.Count) return 0;
@@ -287,7 +300,10 @@ public class ScrollItemController : BaseItemController
         return (Axis.LengthOf(bounds.Size) + shift + PaddingPerItem / 2) * 2;
     }
 
-    /// <summary>Returns the item that keeps its place when the list is laid out again: the one at the beginning of the view, or the selected one.</summary>
+    /// <summary>
+    /// Returns the item that keeps its place when the list is laid out again: the one at the beginning of the view, or
+    /// the selected one.
+    /// </summary>
     private int GetAlignedItem() => FirstItemAtBegin ? ScrollItemReferenceIndex[Enumerable.Range(0, ItemContainers.Count).MinBy(DistanceToBegin)] : GetSelectedComponentIndex();
 
     private float DistanceToBegin(int container) =>
@@ -324,8 +340,12 @@ public class ScrollItemController : BaseItemController
 
     public virtual bool CanScrollToIndex(int index) => HasItems && ItemContainers.Count > 1 && (IsLoopable || index >= 0 && index < ScrollData!.ComponentList.Count);
 
-    /// <param name="scrollToClosest">Whether a looping list scrolls in the direction in which the item is closer.</param>
-    /// <param name="ignoreCurrentIndex">Whether a looping list makes a full turn if the item is selected already.</param>
+    /// <param name="scrollToClosest">
+    /// Whether a looping list scrolls in the direction in which the item is closer.
+    /// </param>
+    /// <param name="ignoreCurrentIndex">
+    /// Whether a looping list makes a full turn if the item is selected already.
+    /// </param>
     public virtual void ScrollTo(float velocity, int index, bool scrollToClosest, bool ignoreCurrentIndex)
     {
         if (CanScrollToIndex(index)) _behaviour?.ScrollTo(velocity, index, scrollToClosest, ignoreCurrentIndex);
@@ -401,7 +421,9 @@ public class ScrollItemController : BaseItemController
         if (_behaviour is { } behaviour) behaviour.IsScrollable = CalculateScrollerDistance() > ClippingDistance;
     }
 
-    /// <summary>Returns the length of the whole list in world units, including the items that are not visible.</summary>
+    /// <summary>
+    /// Returns the length of the whole list in world units, including the items that are not visible.
+    /// </summary>
     public virtual float CalculateScrollerDistance()
     {
         if (!HasItems) return 0;
@@ -419,7 +441,9 @@ public class ScrollItemController : BaseItemController
         return Axis.LengthOf(size) * (ItemContainers.Count == 0 ? 1 : Axis.LengthOf(ItemContainers[0].Transform.WorldScale));
     }
 
-    /// <summary>Returns how many items fit into the view completely, plus two, because one at each end may be partly visible.</summary>
+    /// <summary>
+    /// Returns how many items fit into the view completely, plus two, because one at each end may be partly visible.
+    /// </summary>
     protected override int CountVisibleItems()
     {
         var items = ScrollData!.ComponentList;
@@ -454,7 +478,9 @@ public class ScrollItemController : BaseItemController
         if (item >= 0 && item < ScrollData!.ComponentList.Count) Show(index, ScrollData.ComponentList[item], isSized: UseFixedSpacing);
     }
 
-    /// <summary>Places the containers one after the other, beginning at <see cref="BaseItemController.BeginClippingPoint"/>.</summary>
+    /// <summary>
+    /// Places the containers one after the other, beginning at <see cref="BaseItemController.BeginClippingPoint"/>.
+    /// </summary>
     protected override void AdjustItemContainerPosition()
     {
         if (BeginClippingPoint is not { } begin) return;
@@ -486,7 +512,8 @@ public class ScrollItemController : BaseItemController
     }
 
     /// <summary>
-    /// Moves an item to the centre or, if <see cref="BaseItemController.FirstItemAtBegin"/> is set, as close to the beginning as the length of the list allows.
+    /// Moves an item to the centre or, if <see cref="BaseItemController.FirstItemAtBegin"/> is set, as close to the
+    /// beginning as the length of the list allows.
     /// </summary>
     protected virtual void CenterItemContainers(int startingIndex)
     {
@@ -505,7 +532,8 @@ public class ScrollItemController : BaseItemController
         }
     }
 
-    /// <summary>Defines the current position of the list as 0. The containers stay where they are, and get new offsets from this position.</summary>
+    /// <summary>Defines the current position of the list as 0.</summary>
+    /// <remarks>The containers stay where they are, and get new offsets from this position.</remarks>
     protected virtual void ResetScrollItemContainerOffset()
     {
         _behaviour?.ResetScrollPreviousPosition(Vector3.Zero);

@@ -5,7 +5,9 @@ namespace Kestry.UI.Scrollers;
 /// <summary>After each touch, the state is <c>TouchFail</c>, not only after a touch that has failed.</summary>
 public enum ScrollTouchStates { TouchStart, TouchMove, TouchEnd, TouchFail }
 
-/// <summary>Whether the touch scrolls the list, has left it sideways (<c>TouchOutside</c>), or does neither (<c>TouchFail</c>).</summary>
+/// <summary>
+/// Whether the touch scrolls the list, has left it sideways (<c>TouchOutside</c>), or does neither (<c>TouchFail</c>).
+/// </summary>
 public enum ScrollTouchSubStates { TouchFail, TouchScroll, TouchOutside }
 
 /// <summary>The touch area that scrolls a list. Its collider is in front of the containers of the list.</summary>
@@ -16,14 +18,20 @@ public class ScrollTouchController : BaseTouchable, ITouchable
 
     /// <summary>The list.</summary>
     [Authored] public BaseItemController? ScrollItemController { get; set; }
-    /// <summary>Whether a touch stops scrolling when it leaves the list sideways, for example to the left or right of a vertical list.</summary>
+    /// <summary>
+    /// Whether a touch stops scrolling when it leaves the list sideways, for example to the left or right of a vertical
+    /// list.
+    /// </summary>
     [Authored] public bool DraggingOutsideCancels { get; set; } = true;
-    /// <summary>The camera that converts touches to positions in the scene. If null, this is the camera through which the object was touched.</summary>
+    /// <summary>The camera that converts touches to positions in the scene.</summary>
+    /// <remarks>If null, this is the camera through which the object was touched.</remarks>
     [Authored] public Camera? AssignedCamera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
     /// <summary>Whether the list can be scrolled by a touch that begins while there are others on the screen.</summary>
     [Authored] public bool HandleMutipleTouch { get; set; } = true;
     [Authored] public bool CancelPreviousTouches { get; set; } = true;
-    /// <summary>How far a touch has to move before it scrolls, in world units: x for horizontal lists, y for vertical ones.</summary>
+    /// <summary>
+    /// How far a touch has to move before it scrolls, in world units: x for horizontal lists, y for vertical ones.
+    /// </summary>
     [Authored] public Vector2 DragDeltaTolerance { get; set; } = new(10);
     /// <summary>How far the list is dragged, as a multiple of the distance that the touch has moved.</summary>
     [Authored] public float TouchFactor { get; set; } = 1;
@@ -34,7 +42,8 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     /// <summary>Where the touch began, in the scene. Does not change when the touch moves.</summary>
     public Vector3 LastTouchedPosition { get; private set; }
     public TouchableComponent? TouchComponent { get; private set; }
-    /// <summary>The position to which a touch has dragged the list. The drag starts at the position of this object, which does not move itself.</summary>
+    /// <summary>The position to which a touch has dragged the list.</summary>
+    /// <remarks>The drag starts at the position of this object, which does not move itself.</remarks>
     public Vector3 DragPositionOffSet { get; private set; }
     public ScrollTouchStates TouchState { get; private set; }
     public ScrollTouchSubStates TouchSubState { get; private set; }
@@ -118,13 +127,19 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     }
 
     /// <summary>Returns whether the touch is far enough from its start to begin scrolling.</summary>
-    /// <remarks>Only checked until the list scrolls. After that, the touch can return to its start without ending the scroll.</remarks>
+    /// <remarks>
+    /// Only checked until the list scrolls. After that, the touch can return to its start without ending the scroll.
+    /// </remarks>
     private bool IsScroll(Vector3 movement) => Axis.Along(movement) != 0 && movement.XY().Length() > Tolerance;
 
     internal float Tolerance => Axis.IsVertical ? DragDeltaTolerance.Y : DragDeltaTolerance.X;
 
-    /// <summary>Returns false if the touch has left the list sideways, for example to the left or right of a vertical list.</summary>
-    /// <remarks>A touch above or below a vertical list counts as inside, so that it can still scroll the list.</remarks>
+    /// <summary>
+    /// Returns false if the touch has left the list sideways, for example to the left or right of a vertical list.
+    /// </summary>
+    /// <remarks>
+    /// A touch above or below a vertical list counts as inside, so that it can still scroll the list.
+    /// </remarks>
     public virtual bool IsTouchInsideCollider(TouchEvent touch)
     {
         if (_collider == null || TouchComponent?.TouchHandler.EventCamera is not { } camera) return true;

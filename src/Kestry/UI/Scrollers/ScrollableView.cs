@@ -7,8 +7,12 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.UI.Components;
 
-/// <summary>A window, given by the component's own box collider, in which longer content scrolls vertically or horizontally.</summary>
-/// <remarks>The content never leaves a gap at its beginning or end, and is clipped at the edges of the window.</remarks>
+/// <summary>
+/// A window, given by the component's own box collider, in which longer content scrolls vertically or horizontally.
+/// </summary>
+/// <remarks>
+/// The content never leaves a gap at its beginning or end, and is clipped at the edges of the window.
+/// </remarks>
 public class ScrollableView : Subject, ITouchable
 {
     private const float MinChangeSquared = 1e-10f;
@@ -21,9 +25,12 @@ public class ScrollableView : Subject, ITouchable
     [Authored] public List<UIButton> ButtonsToCancelOnMove = [];
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
     [Authored] public bool IsVertical = true;
-    /// <summary>Whether the box collider, which defines the visible area, is reduced to the part of it that is on the screen.</summary>
+    /// <summary>
+    /// Whether the box collider, which defines the visible area, is reduced to the part of it that is on the screen.
+    /// </summary>
     [Authored] public bool IsClipBoxToScreen;
-    /// <summary>Marks the centre of the screen for <see cref="IsClipBoxToScreen"/>. If null, this is the origin of the scene.</summary>
+    /// <summary>Marks the centre of the screen for <see cref="IsClipBoxToScreen"/>.</summary>
+    /// <remarks>If null, this is the origin of the scene.</remarks>
     [Authored] public Transform? ParentRoot;
     [Authored] public bool HandleMultiTouches = true;
     [Authored] public string VerticalClipShader = "Kestry Studios/Clip Height Alpha";
@@ -74,7 +81,8 @@ public class ScrollableView : Subject, ITouchable
         static bool IsSame(Vector3 before, Vector3 now) => Vector3.DistanceSquared(before, now) < MinChangeSquared;
     }
 
-    /// <summary>Adapts the visible area to the screen. Called after each change of the camera size, and also when a view opens.</summary>
+    /// <summary>Adapts the visible area to the screen.</summary>
+    /// <remarks>Called after each change of the camera size, and also when a view opens.</remarks>
     private void RefitToScreen()
     {
         if (IsClipBoxToScreen && _clippedAt != ScreenEdge) Refit(); // not needed while the edge of the screen stays at the same position in the scene
@@ -111,7 +119,8 @@ public class ScrollableView : Subject, ITouchable
         (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.VisualPosition);
     }
 
-    /// <summary>Reduces the box collider to the part that is on the screen. If a part that was cut off is on the screen again, adds it again.</summary>
+    /// <summary>Reduces the box collider to the part that is on the screen.</summary>
+    /// <remarks>If a part that was cut off is on the screen again, adds it again.</remarks>
     protected virtual void ClipBoxToScreen()
     {
         float edge = _clippedAt = ScreenEdge;

@@ -1,6 +1,9 @@
 namespace Kestry.UI;
 
-/// <summary>Colours for tinting a greyscale image: medium grey becomes the base colour, white the highlight colour, and black the outline colour.</summary>
+/// <summary>
+/// Colours for tinting a greyscale image: medium grey becomes the base colour, white the highlight colour, and black
+/// the outline colour.
+/// </summary>
 [Known]
 public record struct GrayscaleColorBlock
 {

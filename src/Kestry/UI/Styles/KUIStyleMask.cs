@@ -29,7 +29,8 @@ public sealed class PlatformStyleMaskDictionary : EditableSerializableDictionary
         for (int i = 0; i < KeyValuePairList.Count; i++)
         {
             var pair = KeyValuePairList[i];
-            // If the platform already has a mask, store this one under a different key, so that it is not lost when the list is saved again.
+            // If the platform already has a mask, store this one under a different key, so that it is not lost when the
+            // list is saved again.
             this[ContainsKey(pair.Key) ? pair.Key + i : pair.Key] = pair.Value;
         }
     }

@@ -21,7 +21,10 @@ public class KUIStyleResource : SettingsAsset
 
     [Authored] private Color32 _primaryColor = Defaults.PrimaryColor, _neutralColor = Defaults.NeutralColor, _disabledColor = Defaults.DisabledColor;
     [Authored] private Color32 _textColor = Defaults.PrimaryColor;
-    /// <summary>How much darker some of the generated colours are than the primary colour: with 0 they are equal to it, with 1 the darkest are black.</summary>
+    /// <summary>
+    /// How much darker some of the generated colours are than the primary colour: with 0 they are equal to it, with 1
+    /// the darkest are black.
+    /// </summary>
     [Authored] public float DarkeningFactor = 0.5f;
     [Authored] private Color32 _backgroundColor = Defaults.BackgroundColor;
     [Authored] private ColorBlock _buttonColors = Defaults.ButtonColors, _buttonTextColors = Defaults.ButtonTextColors;
@@ -39,7 +42,9 @@ public class KUIStyleResource : SettingsAsset
     public ColorBlock ButtonTextColors { get => _buttonTextColors; set => _buttonTextColors = value; }
     public ColorBlock ToggleButtonColors { get => _toggleButtonColors; set => _toggleButtonColors = value; }
     public ColorBlock ToggleButtonTextColors { get => _toggleButtonTextColors; set => _toggleButtonTextColors = value; }
-    /// <summary><c>Normal</c> is the colour of a switch that is on, and <c>Disabled</c> that of a switch that is off.</summary>
+    /// <summary>
+    /// <c>Normal</c> is the colour of a switch that is on, and <c>Disabled</c> that of a switch that is off.
+    /// </summary>
     public ColorBlock ToggleSwitchColors { get => _toggleSwitchColors; set => _toggleSwitchColors = value; }
     public GrayscaleColorBlock GrayscaleColors { get => _grayscaleColors; set => _grayscaleColors = value; }
     /// <summary>Tints greyscale images. Null without a <see cref="GrayscaleShader"/>.</summary>
@@ -88,7 +93,10 @@ public class KUIStyleResource : SettingsAsset
         static Color32 Lighter(Color32 color) => ((Color)color).Lighten(0.25f);
     }
 
-    /// <summary>Like <see cref="GenerateColorSchemeFromPrimaryColor"/>, but highlights the selected widget clearly, for use with a remote control.</summary>
+    /// <summary>
+    /// Like <see cref="GenerateColorSchemeFromPrimaryColor"/>, but highlights the selected widget clearly, for use with
+    /// a remote control.
+    /// </summary>
     public void InitializeAppleTvColors()
     {
         var (primary, neutral, disabled) = (_primaryColor, _neutralColor, _disabledColor);

@@ -12,7 +12,8 @@ public class ButtonStyler : Component, IKUIStylable
     public KUIStyleResource? Style { set => SetStyle(value); }
 
     /// <summary>
-    /// Finds the button whose style this component sets, which is on the same object. Called automatically if no button is set in the content.
+    /// Finds the button whose style this component sets, which is on the same object. Called automatically if no button
+    /// is set in the content.
     /// </summary>
     public void Reset() => _button = Get<KUIButton>();
 

@@ -3,7 +3,8 @@ namespace Kestry.UI;
 /// <summary>Text that follows a circle. The middle of the text is at the top of the circle.</summary>
 public class KUICurvedText : KUIText
 {
-    // The radius of the circle is radius * scaleFactor, in canvas units. The text can fill wrapAngle degrees of the circle.
+    // The radius of the circle is radius * scaleFactor, in canvas units. The text can fill wrapAngle degrees of the
+    // circle.
     [Authored] public float radius = 0.5f, wrapAngle = 360, scaleFactor = 100;
     private float _radius = -1, _scaleFactor = -1, _circumference = -1;
 

@@ -3,7 +3,8 @@ using Kestry.Localization;
 
 namespace Kestry.UI;
 
-/// <summary>A text that can follow the language: if it has a localization key, it shows the translation. It uses the font that the language needs.</summary>
+/// <summary>A text that can follow the language: if it has a localization key, it shows the translation.</summary>
+/// <remarks>It uses the font that the language needs.</remarks>
 public class KUIText : Text, ICanvasElement
 {
     private const string Space = " ", ZeroWidthSpace = "\u200B";
@@ -24,12 +25,18 @@ public class KUIText : Text, ICanvasElement
     public string LocalizationKey { get => _localizationKey; set => SetLocalizationKey(value); }
     public bool IsLocalized => _localizationKey.Length > 0;
 
-    /// <summary>The displayed text. When it is set, zero-width spaces are removed or replaced with normal spaces, depending on the language.</summary>
-    /// <remarks>Hides the property <see cref="Engine.Text.Value"/> of the base class, which does not change zero-width spaces.</remarks>
+    /// <summary>
+    /// The displayed text. When it is set, zero-width spaces are removed or replaced with normal spaces, depending on
+    /// the language.
+    /// </summary>
+    /// <remarks>
+    /// Hides the property <see cref="Engine.Text.Value"/> of the base class, which does not change zero-width spaces.
+    /// </remarks>
     public new string Value { get => base.Value; set => SetValue(value); }
     public string GetValue() => Value;
 
-    /// <summary>U+200B marks where a line may break. It is removed in Chinese, and becomes a space in other languages.</summary>
+    /// <summary>U+200B marks where a line may break.</summary>
+    /// <remarks>It is removed in Chinese, and becomes a space in other languages.</remarks>
     public void SetValue(string? value)
     {
         value ??= "";
@@ -66,7 +73,8 @@ public class KUIText : Text, ICanvasElement
     public FontStyle FontStyle { get => GetStyle(); set => SetStyle(value); }
     public FontStyle GetStyle() => Style;
 
-    /// <summary>Sets the font style. It has no effect in Chinese, Japanese and Korean, which are always shown in the normal style.</summary>
+    /// <summary>Sets the font style.</summary>
+    /// <remarks>It has no effect in Chinese, Japanese and Korean, which are always shown in the normal style.</remarks>
     public void SetStyle(FontStyle style)
     {
         RememberDefaults();
@@ -99,7 +107,8 @@ public class KUIText : Text, ICanvasElement
     }
 
     /// <summary>
-    /// Stores the original text and style. This may be needed before OnWake is called, because other code can set a localization key earlier.
+    /// Stores the original text and style. This may be needed before OnWake is called, because other code can set a
+    /// localization key earlier.
     /// </summary>
     private void RememberDefaults()
     {

@@ -4,7 +4,8 @@ using Kestry.Patterns.Pooling;
 
 namespace Kestry.UI;
 
-/// <summary>A longer text, with a separate object for each line. Lines with an image tag, such as &lt;img src="Credits/Logo.png"/&gt;, show an image.</summary>
+/// <summary>A longer text, with a separate object for each line.</summary>
+/// <remarks>Lines with an image tag, such as &lt;img src="Credits/Logo.png"/&gt;, show an image.</remarks>
 public partial class KUITextContent : Component
 {
     [Authored] private Alignment _textAlignment = Alignment.MiddleCenter;
@@ -36,7 +37,9 @@ public partial class KUITextContent : Component
 
     // ---- Font ----
 
-    /// <summary>Passes the font data of this component to the text pool, even if the parameter is a different object.</summary>
+    /// <summary>
+    /// Passes the font data of this component to the text pool, even if the parameter is a different object.
+    /// </summary>
     public void SetFontData(FontData fontData)
     {
         if (_textPool == null) return;

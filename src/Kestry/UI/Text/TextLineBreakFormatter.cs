@@ -1,6 +1,8 @@
 namespace Kestry.UI;
 
-/// <summary>Keeps punctuation marks from starting a line, by moving the previous character to the new line as well.</summary>
+/// <summary>
+/// Keeps punctuation marks from starting a line, by moving the previous character to the new line as well.
+/// </summary>
 public static class TextLineBreakFormatter
 {
     private const string AvoidAtStartOfLine = "，,。！？：;」』］｝＞》〉－⋯）（、";
@@ -8,7 +10,9 @@ public static class TextLineBreakFormatter
     private static readonly TextLayout s_layout = new();
     private static readonly List<int> s_leadingCharactersIndex = [];
 
-    /// <summary>Corrects the line breaks until no line starts with a punctuation mark, or until nothing more can be improved.</summary>
+    /// <summary>
+    /// Corrects the line breaks until no line starts with a punctuation mark, or until nothing more can be improved.
+    /// </summary>
     public static void FormatText(Text? text)
     {
         if (text == null)
@@ -21,8 +25,14 @@ public static class TextLineBreakFormatter
         while (!GenerateText(s_layout.LineStarts, text.Value, text));
     }
 
-    /// <summary>Moves line breaks so that no line starts with a punctuation mark, or another character that is not allowed there.</summary>
-    /// <remarks>Returns true if nothing had to be changed. Otherwise, lay out the text and call this method again, to check the new lines as well.</remarks>
+    /// <summary>
+    /// Moves line breaks so that no line starts with a punctuation mark, or another character that is not allowed
+    /// there.
+    /// </summary>
+    /// <remarks>
+    /// Returns true if nothing had to be changed. Otherwise, lay out the text and call this method again, to check the
+    /// new lines as well.
+    /// </remarks>
     public static bool GenerateText(IReadOnlyList<int> lineStarts, string fullContent, Text textToReformat)
     {
         s_leadingCharactersIndex.Clear();
@@ -32,7 +42,8 @@ public static class TextLineBreakFormatter
         foreach (int start in s_leadingCharactersIndex)
         {
             int index = FindNextMostValidIndex(offset + start - 1, fullContent);
-            // At the start of a paragraph, there is no previous character that could move to the next line together with the punctuation mark.
+            // At the start of a paragraph, there is no previous character that could move to the next line together
+            // with the punctuation mark.
             if (index <= 0 || CannotStartLine(fullContent[index]) || fullContent[index] == '\n' || fullContent[index - 1] == '\n') continue;
             fullContent = fullContent.Insert(index, "\n");
             offset++;
@@ -41,7 +52,8 @@ public static class TextLineBreakFormatter
         return offset == 0;
     }
 
-    /// <summary>Searches backwards for the nearest character that may start a line, and returns its index. Never returns an index inside a tag.</summary>
+    /// <summary>Searches backwards for the nearest character that may start a line, and returns its index.</summary>
+    /// <remarks>Never returns an index inside a tag.</remarks>
     public static int FindNextMostValidIndex(int indexToSearchFrom, string fullContent)
     {
         for (int i = indexToSearchFrom; i >= 0; i--)

@@ -51,7 +51,9 @@ public class MoveTransitionAsset : TransitionAsset
         _tweener = null;
     }
 
-    /// <summary>Limits the progress, so that the subject never overshoots the target, whatever the easing function.</summary>
+    /// <summary>
+    /// Limits the progress, so that the subject never overshoots the target, whatever the easing function.
+    /// </summary>
     private void Move(float progress)
     {
         if (_transform != null) Position = Vector3.Lerp(_initialPosition, _targetPosition, Math.Clamp(progress, 0, 1));

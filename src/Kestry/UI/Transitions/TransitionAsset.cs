@@ -14,7 +14,8 @@ public interface ITransition
     void StopTransition();
 }
 
-/// <summary>A transition that is stored in an asset. It holds the state of its running animation, so each animated object needs its own copy.</summary>
+/// <summary>A transition that is stored in an asset.</summary>
+/// <remarks>It holds the state of its running animation, so each animated object needs its own copy.</remarks>
 public abstract class TransitionAsset : SettingsAsset, ITransition
 {
     [Authored] private float _delay = 0, _duration = 0;

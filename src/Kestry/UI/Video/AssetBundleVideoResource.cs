@@ -40,7 +40,8 @@ public sealed class AssetBundleVideoResource : VideoResource, IDisposable
     }
 
     /// <summary>
-    /// Searches for the bundle in the folder for downloads, and then in the folder of the installed app. Returns null if neither folder contains the bundle.
+    /// Searches for the bundle in the folder for downloads, and then in the folder of the installed app. Returns null
+    /// if neither folder contains the bundle.
     /// </summary>
     /// <remarks>A path that leads out of a folder, for example with "..", is ignored.</remarks>
     public static string? GetAssetBundlePath(string relativePath)

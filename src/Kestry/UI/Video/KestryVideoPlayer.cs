@@ -18,7 +18,10 @@ public sealed class VideoPlayerCallbacks
     public Action<VideoResource?>? SeekCompleted { get; set; }
 }
 
-/// <summary>Plays videos with the settings of their resource, in the player's language, and counts how often each video was watched to the end.</summary>
+/// <summary>
+/// Plays videos with the settings of their resource, in the player's language, and counts how often each video was
+/// watched to the end.
+/// </summary>
 public sealed class KestryVideoPlayer : Component
 {
     [Authored] private AudioTarget? _audioTarget = null;
@@ -165,8 +168,8 @@ public sealed class KestryVideoPlayer : Component
     }
 
     /// <summary>
-    /// Returns the index of the audio track in the player's language. If the video has no such track, tries the fallback languages, and then returns the
-    /// default index.
+    /// Returns the index of the audio track in the player's language. If the video has no such track, tries the
+    /// fallback languages, and then returns the default index.
     /// </summary>
     public static int GetLocalizedAudioTrackIndex(VideoResource? resource, int defaultIndex)
     {

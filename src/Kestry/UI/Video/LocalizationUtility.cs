@@ -5,8 +5,13 @@ namespace Kestry.Video;
 
 public static class LocalizationUtility
 {
-    /// <summary>Returns the three-letter codes of the player's language and its fallbacks, in order of preference.</summary>
-    /// <remarks>There are two codes for each language, because ISO 639-2 defines different ones for some of them, such as "ger" and "deu" for German.</remarks>
+    /// <summary>
+    /// Returns the three-letter codes of the player's language and its fallbacks, in order of preference.
+    /// </summary>
+    /// <remarks>
+    /// There are two codes for each language, because ISO 639-2 defines different ones for some of them, such as "ger"
+    /// and "deu" for German.
+    /// </remarks>
     public static List<string> GetFallbackLanguageIdentifiers() =>
         CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service
             ? [.. service.GetFallbacks(locale).SelectMany(static fallback => (string[])[fallback.Language.Alpha3B.ToString(), fallback.Language.Alpha3T.ToString()])] : [];

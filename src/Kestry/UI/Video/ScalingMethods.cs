@@ -1,7 +1,8 @@
 namespace Kestry.Video;
 
 /// <summary>
-/// Returns the size at which an image is shown. <c>source</c> is the size of the image, and <c>target</c> is the size of the available area.
+/// Returns the size at which an image is shown. <c>source</c> is the size of the image, and <c>target</c> is the size
+/// of the available area.
 /// </summary>
 public delegate Vector2 ScalingMethod(Vector2 source, Vector2 target);
 

@@ -1,6 +1,9 @@
 namespace Kestry.Video;
 
-/// <summary>The <c>FullscreenButton</c> is invisible and fills the screen, so that a tap beside the other controls skips the video.</summary>
+/// <summary>
+/// The <c>FullscreenButton</c> is invisible and fills the screen, so that a tap beside the other controls skips the
+/// video.
+/// </summary>
 [Flags]
 public enum VideoResourceControlFlags { None = 0, FullscreenButton = 1, SkipButton = 2, PauseButton = 4, Slider = 8 }
 
@@ -117,7 +120,9 @@ public class VideoResource : SettingsAsset
 
     public ushort GetAudioLanguageIndex(string? language) => GetAudioLanguageIndex(Clip, language);
 
-    /// <summary>Returns the last audio track in a language, or <see cref="ErrorCodes.IndexNotFound"/> if there is none.</summary>
+    /// <summary>
+    /// Returns the last audio track in a language, or <see cref="ErrorCodes.IndexNotFound"/> if there is none.
+    /// </summary>
     public ushort GetAudioLanguageIndex(VideoClip? clip, string? language)
     {
         if (clip == null || string.IsNullOrEmpty(language)) return ErrorCodes.IndexNotFound;
@@ -136,7 +141,8 @@ public class VideoResource : SettingsAsset
 
     protected override void OnFieldsRestored() => OnClipLoaded(_clip);
 
-    /// <summary>Reads the list of audio tracks from the clip. Keeps the list that a content file has set, if there is one.</summary>
+    /// <summary>Reads the list of audio tracks from the clip.</summary>
+    /// <remarks>Keeps the list that a content file has set, if there is one.</remarks>
     protected void OnClipLoaded(VideoClip? clip)
     {
         if (clip != null && _audioTracks.Length == 0) UpdateAudioTracksData(clip);

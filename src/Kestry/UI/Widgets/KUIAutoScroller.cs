@@ -7,7 +7,9 @@ public class KUIAutoScroller : Component
     private const float ScrollerHeightScaler = 0.75f;
 
     [Authored] private Ease _easeType = Ease.OutQuad;
-    /// <summary>The list also scrolls if the button is closer than <c>_edgePadding</c> to an edge of the screen, in world units.</summary>
+    /// <summary>
+    /// The list also scrolls if the button is closer than <c>_edgePadding</c> to an edge of the screen, in world units.
+    /// </summary>
     [Authored] private float _animationDuration = 0.5f, _edgePadding = 100;
 
     private readonly Vector3[] _scrollerWorldCorners = new Vector3[4];
@@ -38,7 +40,8 @@ public class KUIAutoScroller : Component
 
     private bool IsHidden(Transform target) => _scroller is { View: var view } && !view.Rect.Contains(view.ToLocal(target.Position).XY());
 
-    /// <summary>Returns whether a position is on the screen. A negative buffer excludes a strip along the edges.</summary>
+    /// <summary>Returns whether a position is on the screen.</summary>
+    /// <remarks>A negative buffer excludes a strip along the edges.</remarks>
     public static bool IsPositionOnScreen(Vector3 position, float edgeBuffer) => ScreenUtility.IsPointOnScreen(position, edgeBuffer);
 
     public void ScrollToPosition(Transform target)
@@ -48,7 +51,8 @@ public class KUIAutoScroller : Component
         _animation = Tweens.Value(_scroller.VerticalNormalized, GetVerticalNormalizedPosition(target), _animationDuration, to => _scroller.VerticalNormalized = to).Ease(_easeType).Target(_scroller);
     }
 
-    /// <summary>Returns the scroll position for a target, from 0 at the bottom to 1 at the top. Targets in the upper quarter of the list result in 1.</summary>
+    /// <summary>Returns the scroll position for a target, from 0 at the bottom to 1 at the top.</summary>
+    /// <remarks>Targets in the upper quarter of the list result in 1.</remarks>
     public float GetVerticalNormalizedPosition(Transform target)
     {
         if (_scroller == null || _scroller.Content is not { } content) return 0;

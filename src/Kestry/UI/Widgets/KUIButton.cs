@@ -1,21 +1,27 @@
 namespace Kestry.UI;
 
 /// <summary>
-/// A push button that raises <see cref="Released"/> once for each tap that begins and ends on it. Its background and its label change their colours with
-/// its state.
+/// A push button that raises <see cref="Released"/> once for each tap that begins and ends on it. Its background and
+/// its label change their colours with its state.
 /// </summary>
 public class KUIButton : Button, IKUIButton, IKUIElement
 {
     [Authored] public KUIStyleMask DefaultStyleMask;
     [Authored] public PlatformStyleMaskDictionary PlatformSpecificStyleMasks = new();
     [Authored] public Color TextColor;
-    /// <summary>Whether dragging a touch off the button, or touching it with the whole hand, also presses it: small children do both.</summary>
-    /// <remarks>Leave this off for buttons that quit the game or are meant for adults. They have to be tapped.</remarks>
+    /// <summary>
+    /// Whether dragging a touch off the button, or touching it with the whole hand, also presses it: small children do
+    /// both.
+    /// </summary>
+    /// <remarks>
+    /// Leave this off for buttons that quit the game or are meant for adults. They have to be tapped.
+    /// </remarks>
     [Authored] public bool ClickOnDrag;
     /// <summary>If true, only the whole hand presses the button in this way, and dragging does not.</summary>
     /// <remarks>For buttons that may cover something that the player wants to drag.</remarks>
     [Authored] public bool IgnoresDrags;
-    /// <summary>A longer press is ignored. For areas on which a hand may only be resting, such as the one around a dialog.</summary>
+    /// <summary>A longer press is ignored.</summary>
+    /// <remarks>For areas on which a hand may only be resting, such as the one around a dialog.</remarks>
     [Authored] public float MaxPressSeconds = float.PositiveInfinity;
     [Authored] private KUIText? _text = null;
     [Authored] private bool _isTextStyled = true;
@@ -85,7 +91,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     }
 
     /// <summary>
-    /// Shows a state by the colours of the background and the text. Does nothing while the button is disabled: the base class shows that state.
+    /// Shows a state by the colours of the background and the text. Does nothing while the button is disabled: the base
+    /// class shows that state.
     /// </summary>
     private void ShowColors(SelectionState state, bool instant = false)
     {
@@ -112,7 +119,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnPointerExit(e);
         _isPointerInside = false;
-        // Dragging a touch off the button presses it, unless the touch scrolls a list (DragObject), or the button has moved, not the touch (IsMoving).
+        // Dragging a touch off the button presses it, unless the touch scrolls a list (DragObject), or the button has
+        // moved, not the touch (IsMoving).
         if (ClickOnDrag && !IgnoresDrags && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object && AcceptsPress(e)) PressByDrag(e);
         ShowColors(SelectionState.Normal);
         Raise(Deselected);
@@ -137,7 +145,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     public override void OnPointerDown(PointerEvent e)
     {
-        // Normally, the click event resets this flag. But a button that is hidden by a handler of Released does not receive that event.
+        // Normally, the click event resets this flag. But a button that is hidden by a handler of Released does not
+        // receive that event.
         _didPointerUpHandleReleasedAction = false;
         base.OnPointerDown(e);
         if (_isPointerInside) Raise(Pressed);
@@ -171,7 +180,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         ShowColors(SelectionState.Pressed);
     }
 
-    /// <summary>Presses the button when a touch is dragged off it. The touch then ends for this button, so lifting the finger doesn't press it again.</summary>
+    /// <summary>Presses the button when a touch is dragged off it.</summary>
+    /// <remarks>The touch then ends for this button, so lifting the finger doesn't press it again.</remarks>
     private void PressByDrag(PointerEvent e)
     {
         (e.System ?? EventSystem.Current)?.Module.EndOtherClicks(e);

@@ -1,7 +1,9 @@
 namespace Kestry.UI;
 
 /// <summary>A button in front of an advertisement. The advertisement handles touches itself.</summary>
-/// <remarks>Not used by this app. The button ignores a touch that began on the advertisement before the button appeared.</remarks>
+/// <remarks>
+/// Not used by this app. The button ignores a touch that began on the advertisement before the button appeared.
+/// </remarks>
 public class KUIButtonAds : KUIButton
 {
     private bool _wasButtonPressed;

@@ -2,7 +2,9 @@ using Kestry.Cameras;
 
 namespace Kestry.UI;
 
-/// <summary>The canvas of a view: selects the camera that displays it, and determines whether it receives touches.</summary>
+/// <summary>
+/// The canvas of a view: selects the camera that displays it, and determines whether it receives touches.
+/// </summary>
 public class KUICanvas : Component, IKUIElement
 {
     [Authored] private RenderMode _renderModeOnEnable = RenderMode.World;

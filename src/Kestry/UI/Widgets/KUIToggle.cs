@@ -17,8 +17,8 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
     public KUIStyleResource? Style { get => _style; set => SetStyle(value); }
 
     /// <summary>
-    /// The parts of a style that this toggle uses. Determined on first use, because the view may set a style before <see cref="OnWake"/> of the toggle is
-    /// called.
+    /// The parts of a style that this toggle uses. Determined on first use, because the view may set a style before
+    /// <see cref="OnWake"/> of the toggle is called.
     /// </summary>
     protected KUIStyleMask ActiveStyleMask => _activeStyleMask ??= PlatformSpecificStyleMasks.MaskOr(DefaultStyleMask);
 

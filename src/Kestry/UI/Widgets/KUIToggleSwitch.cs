@@ -27,7 +27,9 @@ public class KUIToggleSwitch : KUIToggle
         ShowBackground(Value ? 1 : 0);
     }
 
-    /// <summary>Darkens the colour of a selected switch, for views in which the selection has to be clearly visible.</summary>
+    /// <summary>
+    /// Darkens the colour of a selected switch, for views in which the selection has to be clearly visible.
+    /// </summary>
     public void DarkenHighlightedStates() => Colors = Colors with { Highlighted = _backgroundColorInactive.Darken(0.5f) };
 
     // ---- Lifecycle ----
@@ -58,7 +60,8 @@ public class KUIToggleSwitch : KUIToggle
 
     // ---- The knob ----
 
-    /// <summary>Animates the knob when the value changes. Changes before <see cref="OnStart"/> only set the initial state, so they are not animated.</summary>
+    /// <summary>Animates the knob when the value changes.</summary>
+    /// <remarks>Changes before <see cref="OnStart"/> only set the initial state, so they are not animated.</remarks>
     protected override void ShowValue(bool instant)
     {
         base.ShowValue(instant);

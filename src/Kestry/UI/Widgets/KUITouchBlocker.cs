@@ -2,7 +2,8 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI;
 
-/// <summary>Keeps touches on a UI element away from scene objects behind it. Elements on a canvas don't need this component.</summary>
+/// <summary>Keeps touches on a UI element away from scene objects behind it.</summary>
+/// <remarks>Elements on a canvas don't need this component.</remarks>
 public class KUITouchBlocker : TouchBlocker
 {
     protected override void OnRectChanged() => MatchSize(Get<BoxCollider>(), Transform as LayoutRect);

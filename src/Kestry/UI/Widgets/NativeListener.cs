@@ -1,8 +1,12 @@
 namespace Kestry.UI;
 
-/// <summary>Base class for components that receive messages from the native platform, and can respond with a dialog or a flow action.</summary>
+/// <summary>
+/// Base class for components that receive messages from the native platform, and can respond with a dialog or a flow
+/// action.
+/// </summary>
 /// <remarks>
-/// Not used by this app. The platform sends messages to an object by its name, so the object of a listener must have the name of the listener's type.
+/// Not used by this app. The platform sends messages to an object by its name, so the object of a listener must have
+/// the name of the listener's type.
 /// </remarks>
 public abstract class NativeListener : Component
 {

@@ -10,15 +10,19 @@ namespace Kestry.Vellox.Cutscenes;
 
 /// <summary>Something that happens in a step of a cutscene, such as an animation.</summary>
 /// <remarks>
-/// If an action needs objects from the stage, it only raises <see cref="Started"/>, and the <see cref="SequenceHandler"/> carries it out.
-/// The handler subscribes to <see cref="Started"/> again before each playback, because <see cref="CleanUp"/> removes all subscribers.
+/// If an action needs objects from the stage, it only raises <see cref="Started"/>, and the
+/// <see cref="SequenceHandler"/> carries it out.
+/// The handler subscribes to <see cref="Started"/> again before each playback, because <see cref="CleanUp"/> removes
+/// all subscribers.
 /// </remarks>
 public abstract class BaseAction
 {
     /// <summary>The player character, or an object that the <see cref="SequenceHandler"/> provides.</summary>
     public enum Target { PlayerCharacter = 0, Other = 1 }
 
-    /// <summary>Identifies the action in calls that choose its voiceover, such as <see cref="SequenceHandler.SetVoiceover"/>.</summary>
+    /// <summary>
+    /// Identifies the action in calls that choose its voiceover, such as <see cref="SequenceHandler.SetVoiceover"/>.
+    /// </summary>
     [Authored] private string _description = "";
     private Action? _next;
     private float _secondsToNext;
@@ -123,7 +127,8 @@ public sealed class EventAction : BaseAction
     }
 }
 
-/// <summary>Plays music. The previous music returns when the clip ends, or when the cutscene ends before that.</summary>
+/// <summary>Plays music.</summary>
+/// <remarks>The previous music returns when the clip ends, or when the cutscene ends before that.</remarks>
 [Known]
 public sealed class MusicAction : BaseAction
 {
@@ -203,7 +208,10 @@ public sealed class UIAction : BaseAction
     }
 }
 
-/// <summary>Plays a voiceover: the only one in the list, a random one, or the one that was chosen with the <see cref="SequenceHandler"/>.</summary>
+/// <summary>
+/// Plays a voiceover: the only one in the list, a random one, or the one that was chosen with the
+/// <see cref="SequenceHandler"/>.
+/// </summary>
 [Known]
 public sealed class VOAction : BaseAction
 {
@@ -212,7 +220,9 @@ public sealed class VOAction : BaseAction
     private AddressableVoiceover? _voiceover;
 
     public IReadOnlyList<AddressableVoiceover?> ClipReferences => _clipReferences;
-    /// <summary>True if the action chooses its voiceover by itself, without the <see cref="SequenceHandler"/>.</summary>
+    /// <summary>
+    /// True if the action chooses its voiceover by itself, without the <see cref="SequenceHandler"/>.
+    /// </summary>
     public bool IsActionIndependent => _chooseRandomly || _clipReferences.Count == 1;
 
     public override void Start()

@@ -15,7 +15,8 @@ public sealed class NarrativeSequence : SettingsAsset
     public static readonly string FinalStateName = "";
 
     [Authored] private bool _lockControl = false;
-    /// <summary>The cutscene starts with the first step. Each step names the next one, which does not have to be in this list.</summary>
+    /// <summary>The cutscene starts with the first step.</summary>
+    /// <remarks>Each step names the next one, which does not have to be in this list.</remarks>
     [Authored] private List<Step?> _steps = [];
     private StateMachine? _stateMachine;
 

@@ -6,7 +6,10 @@ namespace Kestry.Vellox.Cutscenes;
 /// <summary>Checks whether a point in the stage is on the screen, and converts it to UI coordinates.</summary>
 public static class ScreenVisibility
 {
-    /// <summary>Maximum distance on the screen between the position of an NPC and the outermost parts of its body, as a fraction of the screen size.</summary>
+    /// <summary>
+    /// Maximum distance on the screen between the position of an NPC and the outermost parts of its body, as a fraction
+    /// of the screen size.
+    /// </summary>
     private const float Margin = 0.12f;
 
     private static readonly TaggedComponentLocator s_locator = new();
@@ -20,8 +23,12 @@ public static class ScreenVisibility
     private static bool IsWithin(Vector3 point, float margin) =>
         StageCamera?.WorldToViewport(point) is { Z: > 0 } position && Math.Abs(position.X - 0.5f) < 0.5f + margin && Math.Abs(position.Y - 0.5f) < 0.5f + margin;
 
-    /// <summary>Converts a point in the stage to UI coordinates, for images that fly to this point or away from it.</summary>
-    /// <param name="parent">Parent of the UI image that is to be placed at the point. The returned position is relative to this parent.</param>
+    /// <summary>
+    /// Converts a point in the stage to UI coordinates, for images that fly to this point or away from it.
+    /// </summary>
+    /// <param name="parent">
+    /// Parent of the UI image that is to be placed at the point. The returned position is relative to this parent.
+    /// </param>
     public static Vector3 ToUIPosition(Vector3 point, Transform parent)
     {
         if (StageCamera is not { } stageCamera) return Vector3.Zero;

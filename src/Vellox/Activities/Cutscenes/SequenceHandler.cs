@@ -11,8 +11,8 @@ namespace Kestry.Vellox.Cutscenes;
 
 /// <summary>Plays a cutscene, also called a sequence, in a stage and provides the objects that it needs.</summary>
 /// <remarks>
-/// There is a list for each kind of object, such as <see cref="Destinations"/>. The first action that needs a destination uses the first entry of this list,
-/// the second action uses the second entry, and so on.
+/// There is a list for each kind of object, such as <see cref="Destinations"/>. The first action that needs a
+/// destination uses the first entry of this list, the second action uses the second entry, and so on.
 /// </remarks>
 public sealed class SequenceHandler : Component
 {
@@ -20,14 +20,19 @@ public sealed class SequenceHandler : Component
 
     [Authored] private NarrativeSequence? _sequence = null;
     [Authored] private List<Animator?> _animators = [];
-    /// <summary>If an entry of <see cref="_animators"/> is empty, the animator is searched for in the object with the same index in this list.</summary>
+    /// <summary>
+    /// If an entry of <see cref="_animators"/> is empty, the animator is searched for in the object with the same index
+    /// in this list.
+    /// </summary>
     [Authored] private List<SceneObject?> _animatorParents = [];
     [Authored] private List<SceneObject?> _destinations = [];
     /// <summary>Objects to move.</summary>
     [Authored] private List<SceneObject?> _transforms = [];
     [Authored] private List<VirtualCamera?> _virtualCameras = [];
     [Authored] private List<Listeners<EventAction>> _events = [];
-    /// <summary>For each action that has several voiceovers and does not pick one at random: the index of the voiceover to play.</summary>
+    /// <summary>
+    /// For each action that has several voiceovers and does not pick one at random: the index of the voiceover to play.
+    /// </summary>
     [Authored] private List<int> _voiceoverIndexes = [];
 
     private readonly Dictionary<IList, int> _referenceIndexes = new(ReferenceEqualityComparer.Instance);
@@ -44,7 +49,8 @@ public sealed class SequenceHandler : Component
 
     /// <summary>Also null if the cutscene has been destroyed.</summary>
     public NarrativeSequence? Sequence { get => _sequence == null ? null : _sequence; set => _sequence = value; }
-    /// <summary>The camera to return to after the next cutscene. Null to return to the camera that was active before.</summary>
+    /// <summary>The camera to return to after the next cutscene.</summary>
+    /// <remarks>Null to return to the camera that was active before.</remarks>
     public VirtualCamera? OverrideOriginalCamera { get; set; }
     public List<Animator?> Animators => _animators;
     public List<SceneObject?> AnimatorParents => _animatorParents;
@@ -55,8 +61,8 @@ public sealed class SequenceHandler : Component
     public List<int> VoiceoverIndexes => _voiceoverIndexes;
 
     /// <summary>
-    /// Sets the NPC that speaks, which is known only after it has been loaded. Fills all empty entries of <see cref="AnimatorParents"/>, and makes the cameras
-    /// show the NPC.
+    /// Sets the NPC that speaks, which is known only after it has been loaded. Fills all empty entries of
+    /// <see cref="AnimatorParents"/>, and makes the cameras show the NPC.
     /// </summary>
     public void SetSpeaker(SceneObject speaker)
     {
@@ -67,12 +73,16 @@ public sealed class SequenceHandler : Component
             else camera?.Follow = speaker.Transform;
     }
 
-    /// <summary>Whether one of the cameras has a <see cref="Staging"/>, which moves the player character beside its partner.</summary>
+    /// <summary>
+    /// Whether one of the cameras has a <see cref="Staging"/>, which moves the player character beside its partner.
+    /// </summary>
     public bool IsStaged => _virtualCameras.Exists(static camera => camera?.Get<Staging>() is not null);
 
     // ---- Playback ----
 
-    /// <summary>Returns false if there is no sequence, if it is already running, or if it could not be started.</summary>
+    /// <summary>
+    /// Returns false if there is no sequence, if it is already running, or if it could not be started.
+    /// </summary>
     public bool StartSequence()
     {
         if (Sequence is not { IsRunning: false } sequence) return false;
@@ -89,7 +99,8 @@ public sealed class SequenceHandler : Component
         return false;
     }
 
-    /// <summary>Stops the cutscene and returns to the original camera. Does not raise <see cref="SequenceCompleted"/>.</summary>
+    /// <summary>Stops the cutscene and returns to the original camera.</summary>
+    /// <remarks>Does not raise <see cref="SequenceCompleted"/>.</remarks>
     public void StopSequence()
     {
         if (!_isPlaying) return;
@@ -293,12 +304,16 @@ public sealed class SequenceHandler : Component
 
     // ---- Choice of voiceovers before the start ----
 
-    /// <summary>Sets the voiceover of an action, or null for silence. The voiceover does not have to be in the action's own list.</summary>
+    /// <summary>
+    /// Sets the voiceover of an action, or null for silence. The voiceover does not have to be in the action's own
+    /// list.
+    /// </summary>
     /// <remarks>Has no effect on actions that choose at random or list only one voiceover.</remarks>
     public void SetVoiceover(string actionDescription, AddressableVoiceover? voiceover) => _chosenVoiceovers[actionDescription] = voiceover;
 
     /// <summary>
-    /// Makes an action play the voiceover with this name. Returns false if there is no such action, or if the voiceover is not in the list of the action.
+    /// Makes an action play the voiceover with this name. Returns false if there is no such action, or if the voiceover
+    /// is not in the list of the action.
     /// </summary>
     public bool SetVoiceoverClip(string actionDescription, string clipName)
     {
@@ -318,7 +333,9 @@ public sealed class SequenceHandler : Component
         return false;
     }
 
-    /// <summary>Chooses a random voiceover of an action, but only from those whose names contain the given voice ID.</summary>
+    /// <summary>
+    /// Chooses a random voiceover of an action, but only from those whose names contain the given voice ID.
+    /// </summary>
     public bool ChooseRandomVoiceoverClipByVariant(string actionDescription, string variantID)
     {
         foreach (var (actionIndex, action) in FindActions(actionDescription))

@@ -6,28 +6,39 @@ using Kestry.Vellox.Trotlings;
 namespace Kestry.Vellox.Cutscenes;
 
 /// <summary>
-/// Stages a scripted moment, such as a conversation or a find, for the virtual camera on the same object. The player character steps beside its partner. Like
-/// actors on a stage, both turn to each other, and half towards the camera.
+/// Stages a scripted moment, such as a conversation or a find, for the virtual camera on the same object. The player
+/// character steps beside its partner. Like actors on a stage, both turn to each other, and half towards the camera.
 /// </summary>
 public sealed class Staging : Component
 {
-    /// <summary>Seconds until the characters turn to each other, and the duration of the turn. They first wait until the player character stands.</summary>
+    /// <summary>Seconds until the characters turn to each other, and the duration of the turn.</summary>
+    /// <remarks>They first wait until the player character stands.</remarks>
     private const float SecondsToTurn = 0.5f, TurnSeconds = 0.5f;
     private const float PositionTolerance = 0.25f;          // metres; the player character does not move if it is already this close to its position
-    // Metres. The player character stands a little closer to the camera than another character, but behind an object, because it would hide it.
+    // Metres. The player character stands a little closer to the camera than another character, but behind an object,
+    // because it would hide it.
     private const float DepthBesideCharacter = -0.55f, DepthBesideObject = 0.2f;
-    /// <summary>How far the characters turn towards the camera when they look at each other: the tangent of the angle. 0.8 means about 39°.</summary>
+    /// <summary>
+    /// How far the characters turn towards the camera when they look at each other: the tangent of the angle. 0.8 means
+    /// about 39°.
+    /// </summary>
     private const float CameraTurn = 0.8f;
 
     /// <summary>Metres between the player character and its partner, so that their long noses do not overlap.</summary>
     [Authored] private float _distance = WanderingNpc.FaceToFace;
-    /// <summary>An object beside the partner that the partner speaks about, or null. The player character stands on the other side.</summary>
+    /// <summary>An object beside the partner that the partner speaks about, or null.</summary>
+    /// <remarks>The player character stands on the other side.</remarks>
     [Authored] private Transform? _subject = null;
-    /// <summary>Whether the partner turns to the player character, or to the subject. False for objects, and for animals that move by themselves.</summary>
+    /// <summary>Whether the partner turns to the player character, or to the subject.</summary>
+    /// <remarks>False for objects, and for animals that move by themselves.</remarks>
     [Authored] private bool _turnsPartner = true;
-    /// <summary>Whether the player character then turns from its partner to the player, for example to show what it has found.</summary>
+    /// <summary>
+    /// Whether the player character then turns from its partner to the player, for example to show what it has found.
+    /// </summary>
     [Authored] private bool _facesPlayer = false;
-    /// <summary>The middle between the characters as seen by the camera: metres to the right, up, and forwards.</summary>
+    /// <summary>
+    /// The middle between the characters as seen by the camera: metres to the right, up, and forwards.
+    /// </summary>
     [Authored] private Vector3 _offset = new(0, -1, 7.7f);
 
     private TaskHandle? _turns;
@@ -73,7 +84,8 @@ public sealed class Staging : Component
         float side = (_subject is null ? character.X < partner.X : partner.X < _subject.Position.X) ? -_distance : _distance, depth = _turnsPartner ? DepthBesideCharacter : DepthBesideObject;
         foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, depth), (-side, depth), (side, -depth), (-side, -depth)])
             if (agent.FindSpaceAt(partner + new Vector3(x, 0, z), partner, out var position)) return position;
-        // There is no space on either side of the partner, for example because it stands in a corner. Use any position that does not overlap the partner.
+        // There is no space on either side of the partner, for example because it stands in a corner. Use any position
+        // that does not overlap the partner.
         return agent.FindSpaceAround(partner, new(side, 0, -depth), out var fallback) ? fallback : character;
     }
 

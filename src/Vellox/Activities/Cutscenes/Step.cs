@@ -4,7 +4,8 @@ namespace Kestry.Vellox.Cutscenes;
 
 public enum ExitCondition { AllActionsCompleted = 0, Timed = 1 }
 
-/// <summary>A part of a cutscene. All actions in a step start at the same time. The name of the step is the name of its file.</summary>
+/// <summary>A part of a cutscene.</summary>
+/// <remarks>All actions in a step start at the same time. The name of the step is the name of its file.</remarks>
 public sealed class Step : SettingsAsset, IState
 {
     [Authored] private List<AnimationAction> _animationActions = [];
@@ -71,7 +72,8 @@ public sealed class Step : SettingsAsset, IState
         Guard.Raise(Exited, this);
     }
 
-    /// <summary>Cancels the actions that are not completed yet. A step can end before its actions, for example because of its time limit.</summary>
+    /// <summary>Cancels the actions that are not completed yet.</summary>
+    /// <remarks>A step can end before its actions, for example because of its time limit.</remarks>
     private void EndActions()
     {
         foreach (var action in _allActions) action.CleanUp();

@@ -19,7 +19,10 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private const string ClockLoopSFXId = "GatherClockLoop";
     private const float FlightDuration = 0.33f, SecondsToVanish = 0.9f;
     /// <summary>Seconds until the first reminder to pick up items, or to bring them back.</summary>
-    /// <remarks>Reminders to pick up items are given only while the player character is idle. See <see cref="IdleReminderTimer"/>.</remarks>
+    /// <remarks>
+    /// Reminders to pick up items are given only while the player character is idle. See
+    /// <see cref="IdleReminderTimer"/>.
+    /// </remarks>
     private const float ReminderTime = 10;
 
     private static readonly Vector3 _clockOffset = new(0, 1, 0), _hotspotLocation = new(0, 0, -12);
@@ -31,14 +34,17 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private readonly GatherThemeData _themeData;
     private readonly List<Vector3> _itemSpawnPositions;
     private readonly List<GatherItemController> _spawnedItems = [];
-    /// <summary>Items that appeared where the player character was already standing. They are picked up as soon as the mission has started.</summary>
+    /// <summary>Items that appeared where the player character was already standing.</summary>
+    /// <remarks>They are picked up as soon as the mission has started.</remarks>
     private readonly List<GatherItemController> _itemsTouchedEarly = [];
     private readonly GatherPayoff _payoff;
     private readonly StageTimer? _activityTimer;
     private readonly ReminderTimer _returnTimer;
     private readonly IdleReminderTimer _pickUpTimer;
     private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
-    /// <summary>Seconds until the player had reached the <see cref="Goal"/>. 0 if the time was up before that.</summary>
+    /// <summary>
+    /// Seconds until the player had reached the <see cref="Goal"/>. 0 if the time was up before that.
+    /// </summary>
     private double _completionDuration;
 
     public GatherActivityManager(GatherItemDataLoader itemData, TrotlingProxy trotling, GatherSpawnData spawnData, GatherThemeData themeData)
@@ -61,7 +67,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         Begin(_payoff, cooldown: null);
     }
 
-    /// <summary>The search ends when this number of items has been found. Never more than the number of items in the stage.</summary>
+    /// <summary>The search ends when this number of items has been found.</summary>
+    /// <remarks>Never more than the number of items in the stage.</remarks>
     public int Goal => Math.Min(_themeData.IsTimed ? int.MaxValue : _themeData.MinimumCollectedItems, _itemSpawnPositions.Count);
     public int CollectedCount { get; private set; }
     public GatherThemeData ThemeData => _themeData;
@@ -254,7 +261,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     }
 
     /// <summary>
-    /// Plays the last animation of the clock. After that, the player can take the items to the NPC or, without any items, start the mission again.
+    /// Plays the last animation of the clock. After that, the player can take the items to the NPC or, without any
+    /// items, start the mission again.
     /// </summary>
     private void EndClock()
     {
@@ -311,7 +319,10 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 
     public override void PlayPayoff() => _payoff.Activate(CalculateShimmerReward());
 
-    /// <summary>Returns how many shimmers the mission grants. 0 stands for the default amount, which is used for all missions without a time limit.</summary>
+    /// <summary>
+    /// Returns how many shimmers the mission grants. 0 stands for the default amount, which is used for all missions
+    /// without a time limit.
+    /// </summary>
     private int CalculateShimmerReward() =>
         !_themeData.IsTimed ? 0 : _themeData.TierOf(CollectedCount) switch { 1 => _gatherService.ShimmerTier1, 2 => _gatherService.ShimmerTier2, _ => _gatherService.ShimmerTier3 };
 

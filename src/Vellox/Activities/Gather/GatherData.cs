@@ -13,7 +13,8 @@ public sealed class GatherTags(string value) : Tag(value)
 }
 
 /// <summary>
-/// Predefined keys for kinds of items that can be gathered. Content does not use these keys, but those in <see cref="GatherThemeData.ItemKey"/>.
+/// Predefined keys for kinds of items that can be gathered. Content does not use these keys, but those in
+/// <see cref="GatherThemeData.ItemKey"/>.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class GatherThemeKey : TypeSafeEnum
@@ -54,14 +55,17 @@ public sealed class GatherSpawnData
 /// <summary>A kind of item that an NPC can ask for, and the number of items that it needs.</summary>
 public sealed class GatherThemeData : SettingsAsset
 {
-    /// <summary>Key that identifies this kind of item. If empty, the name of the asset file is used as the key.</summary>
+    /// <summary>Key that identifies this kind of item.</summary>
+    /// <remarks>If empty, the name of the asset file is used as the key.</remarks>
     [Authored] private string _itemKey = "";
     [Authored] private AssetReference? _itemPrefab = null, _itemIconTexture = null;
-    /// <summary>Spoken by a mare. If the NPC is a stallion, the voiceovers with the corresponding names are played instead.</summary>
+    /// <summary>Spoken by a mare.</summary>
+    /// <remarks>If the NPC is a stallion, the voiceovers with the corresponding names are played instead.</remarks>
     [Authored] private AddressableVoiceover? _itemIntroVoiceOver = null, _itemOutroVoiceOver = null;
     [Authored] private int _numberOfSpawnedItems = 0;
     /// <summary>
-    /// If true, the mission has a time limit, and the goal is to collect all items. If false, <see cref="_minimumCollectedItems"/> are enough.
+    /// If true, the mission has a time limit, and the goal is to collect all items. If false,
+    /// <see cref="_minimumCollectedItems"/> are enough.
     /// </summary>
     [Authored] private bool _isTimed = false;
     [Authored] private float _timeDuration = 0;

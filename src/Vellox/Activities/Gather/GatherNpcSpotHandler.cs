@@ -5,7 +5,8 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>The spot of an NPC that wants many items of one kind. Shows the item and the number, and counts the items when the player brings them.</summary>
+/// <summary>The spot of an NPC that wants many items of one kind.</summary>
+/// <remarks>Shows the item and the number, and counts the items when the player brings them.</remarks>
 public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
 {
     private const float SecondsToIcon = 0.5f, SecondsToHide = 4;
@@ -14,7 +15,8 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     private Action? _onIntroPrepared;
 
-    /// <summary>Raised when the NPC and the item are known. A handler that subscribes twice is called only once.</summary>
+    /// <summary>Raised when the NPC and the item are known.</summary>
+    /// <remarks>A handler that subscribes twice is called only once.</remarks>
     public event Action? OnIntroPrepared
     {
         add => _onIntroPrepared = _onIntroPrepared - value + value;
@@ -29,7 +31,8 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     protected override float CollidedToStartDelayTime => 1;
     protected override float CollidedToCompleteDelayTime => 1;
-    /// <summary>With a time limit, the items belong to the NPC and are flying away. Without one, the NPC has lost nothing, and only wants some items.</summary>
+    /// <summary>With a time limit, the items belong to the NPC and are flying away.</summary>
+    /// <remarks>Without one, the NPC has lost nothing, and only wants some items.</remarks>
     public override bool HasLostSomething => ThemeData.IsTimed;
     protected override bool ShowMarkerOnActivated => true;
 
@@ -58,7 +61,9 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
         if (_markerVisuals != null) _markerVisuals.SetIconAnchorCenter();
     }
 
-    /// <summary>Provides the values for the animation in which icons of the gathered items fly from the counter to the NPC.</summary>
+    /// <summary>
+    /// Provides the values for the animation in which icons of the gathered items fly from the counter to the NPC.
+    /// </summary>
     protected override void OnMissionCompleted(bool isMarkerActive)
     {
         var assets = CoreServices.Get<IGatherService>()?.AssetHelper;
@@ -88,7 +93,9 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
     }
 }
 
-/// <summary>A marker with space for a number beside its icon: the number of items, or the time limit in seconds.</summary>
+/// <summary>
+/// A marker with space for a number beside its icon: the number of items, or the time limit in seconds.
+/// </summary>
 public sealed class GatherActivityMarkerVisuals : MarkerVisuals
 {
     [Authored] private Transform? _centerIconAnchor = null, _rightIconAnchor = null;

@@ -5,10 +5,14 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>Manages the gather missions of a stage. In each of them, an NPC asks the player for many items of one kind.</summary>
+/// <summary>Manages the gather missions of a stage.</summary>
+/// <remarks>In each of them, an NPC asks the player for many items of one kind.</remarks>
 public interface IGatherService : IActivityService
 {
-    /// <summary>Raised when the shared assets and the configuration have been loaded, and again after each change of the configuration.</summary>
+    /// <summary>
+    /// Raised when the shared assets and the configuration have been loaded, and again after each change of the
+    /// configuration.
+    /// </summary>
     event Action? AssetsLoaded;
     bool AreAllAssetsLoaded { get; }
     SceneObject? Container { get; }
@@ -18,11 +22,14 @@ public interface IGatherService : IActivityService
     int ShimmerTier3 { get; }
     /// <summary>Reward for a mission without a time limit.</summary>
     int ShimmerEarned { get; }
-    /// <summary>The reward appears as a ring of shimmers. Its radius is picked at random from this range, in metres.</summary>
+    /// <summary>The reward appears as a ring of shimmers.</summary>
+    /// <remarks>Its radius is picked at random from this range, in metres.</remarks>
     float RewardMinRadius { get; }
     float RewardMaxRadius { get; }
     GatherAssetHelper AssetHelper { get; }
-    /// <summary>Returns up to <paramref name="maxIndices"/> indices of a list, in random order and without repetitions.</summary>
+    /// <summary>
+    /// Returns up to <paramref name="maxIndices"/> indices of a list, in random order and without repetitions.
+    /// </summary>
     List<int> GetRandomListIndices(int maxIndices, int listCount);
 }
 
@@ -30,7 +37,8 @@ public interface IGatherService : IActivityService
 /// <remarks>The quest givers and the items that they ask for are chosen at random on each visit to the stage.</remarks>
 public sealed class GatherService : IGatherService
 {
-    /// <summary>Content folder with the <see cref="GatherData"/> of each stage. The file has the name of the location.</summary>
+    /// <summary>Content folder with the <see cref="GatherData"/> of each stage.</summary>
+    /// <remarks>The file has the name of the location.</remarks>
     private const string DataFolder = "Quests/Gathering/";
 
     private readonly record struct Quest(GatherSpawnData Spot, GatherThemeData Theme, GatherItemDataLoader ItemLoader);
@@ -105,7 +113,8 @@ public sealed class GatherService : IGatherService
         PickQuests();
     }
 
-    /// <summary>Chooses the NPCs that ask for items, and the kind of item that each NPC wants. If possible, each of them wants a different kind.</summary>
+    /// <summary>Chooses the NPCs that ask for items, and the kind of item that each NPC wants.</summary>
+    /// <remarks>If possible, each of them wants a different kind.</remarks>
     private void PickQuests()
     {
         if (_quests.Count > 0 || !AssetHelper.IsDoneLoading || _gatherData?.GatherSpawnDatas is not { } spots) return;

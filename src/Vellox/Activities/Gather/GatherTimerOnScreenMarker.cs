@@ -14,7 +14,8 @@ public sealed class GatherTimerOnScreenMarker : OnScreenMarker
     public void UpdateTimer(float timeRemaining) => MarkerVisuals?.UpdateTimer(timeRemaining);
     public void PlayPoofOnEnabled() => MarkerVisuals?.PlayPoofOnEnabled();
 
-    /// <summary>Plays the final animation of the clock. If the clock is not visible, returns false and does not call the callback.</summary>
+    /// <summary>Plays the final animation of the clock.</summary>
+    /// <remarks>If the clock is not visible, returns false and does not call the callback.</remarks>
     public bool EndTimer(int itemCollectedAmount, int maxItemSpawned, AudioClip? shrinkOutSFX, Action onSequenceCompleted)
     {
         if (MarkerVisuals is not { IsActiveAndEnabled: true } visuals) return false;
@@ -25,8 +26,8 @@ public sealed class GatherTimerOnScreenMarker : OnScreenMarker
 }
 
 /// <summary>
-/// Shows whole seconds, red and pulsing towards the end. The end must not frighten children: the clock shrinks away if the player has found items, and
-/// otherwise fades out.
+/// Shows whole seconds, red and pulsing towards the end. The end must not frighten children: the clock shrinks away if
+/// the player has found items, and otherwise fades out.
 /// </summary>
 public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
 {
@@ -53,7 +54,8 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
     }
 
     /// <remarks>
-    /// If another view covers the clock, the animation in which the clock disappears can't finish. The callback for its end is then called here.
+    /// If another view covers the clock, the animation in which the clock disappears can't finish. The callback for its
+    /// end is then called here.
     /// </remarks>
     protected override void OnDisabled()
     {

@@ -6,7 +6,9 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>Counter for gathered items. Shows a picture for each required item, which is pale until the item has been found.</summary>
+/// <summary>
+/// Counter for gathered items. Shows a picture for each required item, which is pale until the item has been found.
+/// </summary>
 /// <remarks>
 /// Players who can read numbers also see how many items have been found, and how many are required.
 /// If more than <see cref="MaxPictures"/> items are required, the counter shows a single picture with both numbers.
@@ -17,7 +19,10 @@ public sealed class GatherUI : Component, IUIElement
     public const string ElementID = "GatherUI";
 
     private const int MaxPictures = 10;
-    /// <summary>Maximum distance between the centres of two pictures, and maximum width of all pictures together, in canvas units.</summary>
+    /// <summary>
+    /// Maximum distance between the centres of two pictures, and maximum width of all pictures together, in canvas
+    /// units.
+    /// </summary>
     private const float PictureSpacing = 62, MaxPicturesWidth = 5 * PictureSpacing;
     private const float PictureScale = 0.9f;                 // scale of the pictures if there is one for each item; more than five pictures are smaller
     private const float NumbersScale = 0.56f, NumbersWidth = 64, Padding = 24;
@@ -29,9 +34,14 @@ public sealed class GatherUI : Component, IUIElement
     [Authored] private Text? _currentAmount = null, _separatorText = null, _maxAmount = null;
     [Authored] private Image? _icon = null;
     [Authored] private LayoutRect? _backgroundRect = null;
-    /// <summary>Parent of <see cref="_currentAmount"/>, <see cref="_separatorText"/> and <see cref="_maxAmount"/>.</summary>
+    /// <summary>
+    /// Parent of <see cref="_currentAmount"/>, <see cref="_separatorText"/> and <see cref="_maxAmount"/>.
+    /// </summary>
     [Authored] private LayoutRect? _numbers = null;
-    /// <summary>Layout for missions with a time limit: the left offset of the background, and the position of the number of collected items.</summary>
+    /// <summary>
+    /// Layout for missions with a time limit: the left offset of the background, and the position of the number of
+    /// collected items.
+    /// </summary>
     [Authored] private float _timerBackgroundUILeftOffset = 0;
     [Authored] private Vector2 _timerCurrentAmountPosition = default;
 
@@ -75,7 +85,9 @@ public sealed class GatherUI : Component, IUIElement
         Guard.Raise(Hidden, this);
     }
 
-    /// <summary>Updates the pictures if other code has changed the displayed number, such as the final cutscene.</summary>
+    /// <summary>
+    /// Updates the pictures if other code has changed the displayed number, such as the final cutscene.
+    /// </summary>
     protected override void Update()
     {
         if (_pictures.Count > 0 && CurrentAmount != _filledPictures) FillPictures(CurrentAmount);
@@ -160,7 +172,8 @@ public sealed class GatherUI : Component, IUIElement
         for (int i = 0; i < _pictures.Count; i++) _pictures[i].Color = i < count ? Color.White : missingItemColor;
     }
 
-    /// <summary>Returns where the picture of an item is, relative to the parent of <see cref="Icon"/>. The first item has the number 1.</summary>
+    /// <summary>Returns where the picture of an item is, relative to the parent of <see cref="Icon"/>.</summary>
+    /// <remarks>The first item has the number 1.</remarks>
     public Vector3 GetPicturePosition(int number) => number > 0 && number <= _pictures.Count ? _pictures[number - 1].Transform.LocalPosition : _icon!.Transform.LocalPosition;
 
     private void FitOccupiedArea()

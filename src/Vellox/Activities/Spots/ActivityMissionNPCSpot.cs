@@ -5,7 +5,9 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Detects the player character near an NPC that gives a mission, and shows a marker above the NPC's head.</summary>
+/// <summary>
+/// Detects the player character near an NPC that gives a mission, and shows a marker above the NPC's head.
+/// </summary>
 public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
 {
     private const float MinStep = 0.2f;
@@ -16,12 +18,15 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
     /// <summary>
-    /// Detects characters near the NPC. Its <see cref="Hotspot.StartVolume"/> must have the size 0. Otherwise, <see cref="Hotspot.Entered"/> would also be
-    /// raised when a character leaves that volume.
+    /// Detects characters near the NPC. Its <see cref="Hotspot.StartVolume"/> must have the size 0. Otherwise,
+    /// <see cref="Hotspot.Entered"/> would also be raised when a character leaves that volume.
     /// </summary>
     [Authored] private Hotspot? _hotspot = null;
     /// <summary>The marker has its normal size where this many UI units cover one metre of the stage.</summary>
-    /// <remarks>The marker gets smaller when the NPC is further away from the camera. A larger value makes the marker smaller at every distance.</remarks>
+    /// <remarks>
+    /// The marker gets smaller when the NPC is further away from the camera. A larger value makes the marker smaller at
+    /// every distance.
+    /// </remarks>
     [Authored] private float _scalingReferenceValue = 110;
 
     private FloatingMarker _floatingMarker = null!;
@@ -30,7 +35,8 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     private Vector3? _initialPosition;
     private int _framesInside;
 
-    /// <summary>Raised when the player character reaches the NPC. The first argument is the character, and the second one is the NPC.</summary>
+    /// <summary>Raised when the player character reaches the NPC.</summary>
+    /// <remarks>The first argument is the character, and the second one is the NPC.</remarks>
     public event Action<SceneObject?, SceneObject?>? NPCSpotEntered;
 
     public SceneObject? ActivationVisuals => _activationVisuals == null ? null : _activationVisuals;
@@ -46,7 +52,9 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
         if (_hotspot != null) _hotspot.Entered += OnHotspotEntered;
     }
 
-    /// <summary>Restarts the detection, because characters that arrived while another mission was running were ignored.</summary>
+    /// <summary>
+    /// Restarts the detection, because characters that arrived while another mission was running were ignored.
+    /// </summary>
     protected override void OnEnabled() => ResetDetection();
 
     protected override void OnDestroyed()
@@ -62,8 +70,8 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
 
     /// <summary>Reports a character that is near the NPC, if the hotspot does not report it.</summary>
     /// <remarks>
-    /// The hotspot raises <see cref="Hotspot.Entered"/> only once while a character stays nearby. This method can report the character again, for example after
-    /// another mission has ended.
+    /// The hotspot raises <see cref="Hotspot.Entered"/> only once while a character stays nearby. This method can
+    /// report the character again, for example after another mission has ended.
     /// </remarks>
     private void Detect()
     {
@@ -74,14 +82,17 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     public void SetMarkerCanShow(bool canShow) => _floatingMarker.CanShow = canShow;
     public void SetNPCReference(Transform transform) => _npcReference = transform;
 
-    /// <summary>Starts to detect characters again, and immediately reports a character that is already at this spot.</summary>
+    /// <summary>
+    /// Starts to detect characters again, and immediately reports a character that is already at this spot.
+    /// </summary>
     public void RecheckCharacters()
     {
         ResetDetection();
         if (_initialPosition is not null) OnHotspotEntered();
     }
 
-    /// <summary>Starts to detect characters again. A player character that is already inside the hotspot is not reported until it takes a step.</summary>
+    /// <summary>Starts to detect characters again.</summary>
+    /// <remarks>A player character that is already inside the hotspot is not reported until it takes a step.</remarks>
     public void ResetDetection() => (_isDetecting, _initialPosition, _framesInside) = (true, CharacterInside?.Position, 0);
 
     public void BeginApproach() => (_isDetecting, _initialPosition, _framesInside) = (true, null, 0);
@@ -90,7 +101,8 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
         _hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } character
         && _hotspot.EnterVolume.Refresh(_hotspot.Transform.Position, character.Transform, Vector3.Zero, 0) ? character.Transform : null;
 
-    /// <summary>Raises <see cref="NPCSpotEntered"/>. If another view covers the stage, waits until the stage is visible again.</summary>
+    /// <summary>Raises <see cref="NPCSpotEntered"/>.</summary>
+    /// <remarks>If another view covers the stage, waits until the stage is visible again.</remarks>
     private void OnHotspotEntered()
     {
         if (!StageVisibility.CanPlayVoiceover)

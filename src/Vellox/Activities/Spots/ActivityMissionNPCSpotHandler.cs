@@ -12,7 +12,9 @@ namespace Kestry.Vellox.Activities;
 /// </remarks>
 public abstract class ActivityMissionNPCSpotHandler : Component
 {
-    /// <summary>Seconds from the start of the conversation until the character turns to the NPC, and the duration of that turn.</summary>
+    /// <summary>
+    /// Seconds from the start of the conversation until the character turns to the NPC, and the duration of that turn.
+    /// </summary>
     public const float SequenceDelayLookTime = 0.5f, SequenceLookDuration = 0.5f;
 
     [Authored] private ActivityMissionNPCSpot? _npcSpot = null;
@@ -35,8 +37,13 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     /// <summary>Raised when the NPC has said thanks. The mission is then complete.</summary>
     public EventWrapper CollidedToComplete { get; } = new();
 
-    /// <summary>True if the player has done the task, and not only started it. The next meeting with the NPC then completes the mission.</summary>
-    /// <remarks>If the character is already near the NPC when this becomes true, the NPC says thanks immediately.</remarks>
+    /// <summary>
+    /// True if the player has done the task, and not only started it. The next meeting with the NPC then completes the
+    /// mission.
+    /// </summary>
+    /// <remarks>
+    /// If the character is already near the NPC when this becomes true, the NPC says thanks immediately.
+    /// </remarks>
     public bool IsActivityStarted
     {
         get;
@@ -57,14 +64,17 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected SequenceHandler? OutroSequence => _outroSequence == null ? null : _outroSequence;
 
     /// <summary>
-    /// Used if there is no cutscene: seconds from the moment when the player character reaches the NPC until <see cref="CollidedToStart"/> is raised.
+    /// Used if there is no cutscene: seconds from the moment when the player character reaches the NPC until
+    /// <see cref="CollidedToStart"/> is raised.
     /// </summary>
     protected abstract float CollidedToStartDelayTime { get; }
     /// <summary>
-    /// Used if there is no cutscene: seconds from the moment when the player character returns to the NPC until <see cref="CollidedToComplete"/> is raised.
+    /// Used if there is no cutscene: seconds from the moment when the player character returns to the NPC until
+    /// <see cref="CollidedToComplete"/> is raised.
     /// </summary>
     protected abstract float CollidedToCompleteDelayTime { get; }
-    /// <summary>True if the NPC has lost what it asks for. The NPC is then sad until the player brings it back.</summary>
+    /// <summary>True if the NPC has lost what it asks for.</summary>
+    /// <remarks>The NPC is then sad until the player brings it back.</remarks>
     public abstract bool HasLostSomething { get; }
     /// <summary>If true, the marker above the NPC's head stays visible during the mission.</summary>
     protected abstract bool ShowMarkerOnActivated { get; }
@@ -83,7 +93,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     // ---- Placement ----
 
     /// <param name="hotspotLocation">
-    /// New position of the object with this component. The NPC is not placed there, but at <paramref name="spotPosition"/>.
+    /// New position of the object with this component. The NPC is not placed there, but at
+    /// <paramref name="spotPosition"/>.
     /// </param>
     public void SetupHotspot(SceneObject npc, Vector3 hotspotLocation, Vector3 spotPosition, float npcRotation)
     {
@@ -100,7 +111,9 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         if (spot.Marker is { } marker) marker.Transform.Rotation = Quaternion.Identity;
     }
 
-    /// <summary>Enables or disables the detection of the character, together with the marker and the ground effect.</summary>
+    /// <summary>
+    /// Enables or disables the detection of the character, together with the marker and the ground effect.
+    /// </summary>
     public void EnableHotspot(bool isEnabled) => NPCSpot?.Object.SetActive(isEnabled);
 
     public void SetVisuals(bool isMarkerActive, bool isGroundEffectActive)
@@ -112,7 +125,9 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     /// <summary>Shows the marker and the ground effect again, because the player can start the mission.</summary>
     public void ResetToNpcMode() => SetVisuals(true, true);
 
-    /// <summary>Stops all cutscenes and returns to the state before the player character met the NPC for the first time.</summary>
+    /// <summary>
+    /// Stops all cutscenes and returns to the state before the player character met the NPC for the first time.
+    /// </summary>
     public virtual void ResetSpot()
     {
         StopSequences();
@@ -121,7 +136,10 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     }
 
     /// <summary>Call it before this object is destroyed, so that <see cref="NPCSpot"/> is destroyed too.</summary>
-    /// <remarks><see cref="NPCSpot"/> is a child of the NPC, which stays in the stage. This method makes it a child of this object again.</remarks>
+    /// <remarks>
+    /// <see cref="NPCSpot"/> is a child of the NPC, which stays in the stage. This method makes it a child of this
+    /// object again.
+    /// </remarks>
     public void Cleanup()
     {
         NPCSpot?.Transform.SetParent(Transform);
@@ -159,7 +177,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         else OnMissionStarted();
     }
 
-    /// <summary>Turns the character to the NPC. Not necessary for a cutscene with a <see cref="Staging"/>, which also moves the character.</summary>
+    /// <summary>Turns the character to the NPC.</summary>
+    /// <remarks>Not necessary for a cutscene with a <see cref="Staging"/>, which also moves the character.</remarks>
     public void AdjustCharacter(SceneObject? character, SceneObject? objectToLookAt) => After(SequenceDelayLookTime, () =>
     {
         if (character != null && objectToLookAt != null) _turnTween = character.Transform.TurnTowards(objectToLookAt.Transform.Position, SequenceLookDuration);
@@ -210,14 +229,16 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 
     // ---- Delayed calls, paused while another view covers the stage ----
 
-    /// <summary>Calls a method after some seconds. The call is dropped if this NPC spot is reset or destroyed first.</summary>
+    /// <summary>Calls a method after some seconds.</summary>
+    /// <remarks>The call is dropped if this NPC spot is reset or destroyed first.</remarks>
     protected void After(float seconds, Action call) => _calls.Add(new(seconds, call));
 
     protected override void Update()
     {
         if (!StageVisibility.IsStageVisible) return;
         // Calls that are added during the loop have to wait until the next frame, so `remaining` does not include them.
-        // A call may also reset this component, which clears the list. That is why the loop checks the length of the list each time.
+        // A call may also reset this component, which clears the list. That is why the loop checks the length of the
+        // list each time.
         for (int i = 0, remaining = _calls.Count; remaining > 0 && i < _calls.Count; i++, remaining--)
         {
             var due = _calls[i];

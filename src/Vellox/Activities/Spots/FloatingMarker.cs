@@ -6,14 +6,16 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>A marker above an NPC that wants something. It belongs to the UI, but its size depends on the distance of the NPC.</summary>
+/// <summary>A marker above an NPC that wants something.</summary>
+/// <remarks>It belongs to the UI, but its size depends on the distance of the NPC.</remarks>
 public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float unitsOfWholeSize)
 {
     private const float MaxSize = 3, MaxCloseUpSize = 1.6f, Depth = 5, SecondsToShow = 0.25f;
     private const float HalfSize = 50;                       // UI units
     /// <summary>Maximum distance by which the marker moves to the side, as a multiple of half its width.</summary>
     /// <remarks>
-    /// The marker moves to the side if there is no space between the NPC's head and the upper edge of the screen. Otherwise, it would hide the NPC's face.
+    /// The marker moves to the side if there is no space between the NPC's head and the upper edge of the screen.
+    /// Otherwise, it would hide the NPC's face.
     /// </remarks>
     private const float SideOffsetFactor = 1.9f;
 
@@ -23,7 +25,8 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
     /// <summary>The camera that shows the stage. Null until the camera has been loaded.</summary>
     public Camera? StageCamera => field != null ? field : field = _componentLocator.GetNearest<Camera>(CameraTags.StageCamera, Vector3.Zero);
 
-    /// <summary>If set to true, the marker appears after a short delay. If set to false, it disappears immediately.</summary>
+    /// <summary>If set to true, the marker appears after a short delay.</summary>
+    /// <remarks>If set to false, it disappears immediately.</remarks>
     public bool CanShow
     {
         get;
@@ -47,7 +50,8 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
             marker.Transform.Position = onScreen;
             return;
         }
-        // While the NPC is off the screen, another marker at the edge of the screen may point to the NPC. So this one is hidden.
+        // While the NPC is off the screen, another marker at the edge of the screen may point to the NPC. So this one
+        // is hidden.
         if (!CanShow || UIService.IsAllHidden || !IsOnScreen(target.Position) && !IsOnScreen(worldPosition)) marker.SetActive(false);
         else if (!marker.ActiveSelf && (_secondsToShow -= Clock.Delta) <= 0)
         {

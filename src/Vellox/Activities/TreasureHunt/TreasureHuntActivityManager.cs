@@ -9,12 +9,15 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 
 /// <summary>A mission in which an NPC has lost an item. The player searches for it and brings it back.</summary>
 /// <remarks>
-/// While the player searches, voiceovers give encouragement and, after a while, a hint. After the cooldown, the NPC loses an item again, usually another
-/// one and at another position.
+/// While the player searches, voiceovers give encouragement and, after a while, a hint. After the cooldown, the NPC
+/// loses an item again, usually another one and at another position.
 /// </remarks>
 public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSpotHandler>
 {
-    /// <summary>Seconds for which the player character has to be idle before the first reminder, once a marker points to the item or to the NPC.</summary>
+    /// <summary>
+    /// Seconds for which the player character has to be idle before the first reminder, once a marker points to the
+    /// item or to the NPC.
+    /// </summary>
     /// <remarks>Before that, <see cref="_encouragementTimer"/> plays the reminders.</remarks>
     private const float ReminderTime = 10;
 
@@ -25,7 +28,9 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     private readonly TreasureHuntPayoff _payoff;
     private readonly StageTimer _markerHintRevealTimer;
     private readonly ReminderTimer _encouragementTimer;
-    /// <summary>Tells an idle player again what to do, while a marker points to the lost item or back to the NPC.</summary>
+    /// <summary>
+    /// Tells an idle player again what to do, while a marker points to the lost item or back to the NPC.
+    /// </summary>
     private readonly IdleReminderTimer _markerReminderTimer;
     private readonly UnseenTimer _cooldownWaitTimer;
     private TreasureHuntItemSpawnData _itemSpawnData = null!;
@@ -74,7 +79,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         return spot;
     }
 
-    /// <summary>Puts the item at its hiding place. It is visible there before the hunt starts, but cannot be picked up yet.</summary>
+    /// <summary>Puts the item at its hiding place.</summary>
+    /// <remarks>It is visible there before the hunt starts, but cannot be picked up yet.</remarks>
     private void PlaceItem()
     {
         Item.PutDown(Container?.Transform, SnapToGround(_itemSpawnData.ItemSpawnPosition), _itemSpawnData.ItemSpawnRotation);
@@ -133,7 +139,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         if (Spot is { IsThanking: false }) PlayInstruction();
     }
 
-    /// <summary>Plays an encouragement, or a hint if a marker points the way. Restarts the timer for the next reminder.</summary>
+    /// <summary>Plays an encouragement, or a hint if a marker points the way.</summary>
+    /// <remarks>Restarts the timer for the next reminder.</remarks>
     public override void SayWhatToDo()
     {
         PlayInstruction();
@@ -174,7 +181,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     // ---- End ----
 
     /// <remarks>
-    /// Puts the item back at its hiding place. Otherwise, it would stay attached to the player character, or would be destroyed together with the spot.
+    /// Puts the item back at its hiding place. Otherwise, it would stay attached to the player character, or would be
+    /// destroyed together with the spot.
     /// </remarks>
     protected override void RemoveQuestObjects()
     {

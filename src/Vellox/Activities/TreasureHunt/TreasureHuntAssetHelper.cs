@@ -3,7 +3,8 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
-/// <summary>Loads the assets that all treasure hunts share. For each hunt, creates a marker and the spot where the player character meets the NPC.</summary>
+/// <summary>Loads the assets that all treasure hunts share.</summary>
+/// <remarks>For each hunt, creates a marker and the spot where the player character meets the NPC.</remarks>
 public sealed class TreasureHuntAssetHelper() : QuestAssets<TreasureHuntAssetData>("Quests/TreasureHunts")
 {
     private readonly Dictionary<string, VoiceoverResource> _voiceoverResources = [];

@@ -8,14 +8,17 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 public sealed class TreasureHuntTags(string value) : Tag(value)
 {
     public static readonly TreasureHuntTags TreasureHuntMarkerTarget = new("TreasureHuntMarkerTarget");
-    /// <summary>Tag of the object to which the NPCs and the items of all treasure hunts in a stage are attached.</summary>
+    /// <summary>
+    /// Tag of the object to which the NPCs and the items of all treasure hunts in a stage are attached.
+    /// </summary>
     public static readonly TreasureHuntTags TreasureHuntContainer = new("TreasureHuntContainer");
 }
 
 /// <summary>The items that can be lost in a stage, and the positions of the NPCs that have lost them.</summary>
 public sealed class TreasureHuntData : SettingsAsset
 {
-    /// <summary>Not used by the game. Only tells content authors which tag the parent of all treasure hunts needs.</summary>
+    /// <summary>Not used by the game.</summary>
+    /// <remarks>Only tells content authors which tag the parent of all treasure hunts needs.</remarks>
     [Authored] private Tag _containerTag = TreasureHuntTags.TreasureHuntContainer;
     /// <summary>Number of NPCs that wait for the player at the same time.</summary>
     [Authored] private int _huntsPerRound = 0;
@@ -32,7 +35,8 @@ public sealed class TreasureHuntItemData : SettingsAsset
 {
     [Authored] private AssetReference? _itemReference = null, _itemIconTexture = null;
     /// <summary>
-    /// The voiceover in which the NPC names the item, spoken by a mare. If the NPC is a stallion, the voiceover with the corresponding name is played instead.
+    /// The voiceover in which the NPC names the item, spoken by a mare. If the NPC is a stallion, the voiceover with
+    /// the corresponding name is played instead.
     /// </summary>
     [Authored] private AddressableVoiceover? _itemIntroVoiceOver = null;
 
@@ -69,8 +73,8 @@ public sealed class TreasureHuntItemSpawnData
 public sealed class TreasureHuntAssetData : SettingsAsset
 {
     /// <summary>
-    /// Templates: the spot where the player character meets an NPC, the marker that points to the item or to the NPC, the marker above the player character
-    /// during the search, and the NPC.
+    /// Templates: the spot where the player character meets an NPC, the marker that points to the item or to the NPC,
+    /// the marker above the player character during the search, and the NPC.
     /// </summary>
     [Authored] private AssetReference? _hotspotReference = null, _markerTargetReference = null, _markerTargetSearchReference = null, _trotlingReference = null;
     [Authored] private RandomVoiceover? _hintVoiceover = null, _idleVoiceover = null, _payoffVoiceover = null, _pickupVoiceover = null;
@@ -98,15 +102,21 @@ public sealed class TreasureHuntConfiguration : FilterableConfiguration
     public override string Key => "TreasureHunt";
 
     public int ShimmerEarned { get; private set; }
-    /// <summary>The reward is a ring of shimmer around the player character. Its radius, in metres, is a random value between these two.</summary>
+    /// <summary>The reward is a ring of shimmer around the player character.</summary>
+    /// <remarks>Its radius, in metres, is a random value between these two.</remarks>
     public float RewardMinRadius { get; private set; }
     public float RewardMaxRadius { get; private set; }
     /// <summary>Seconds from the start of the search until a marker points to the lost item.</summary>
     public float TimeBeforeMarkerHint { get; private set; }
     /// <summary>Minimum time in seconds from the reward until the NPC loses another item.</summary>
     public float CooldownDuration { get; private set; }
-    /// <summary>Seconds between two voiceovers that encourage the player during the search, until a marker points to the lost item.</summary>
-    /// <remarks>From then on, <see cref="TreasureHuntActivityManager"/> plays reminders after a delay of its own.</remarks>
+    /// <summary>
+    /// Seconds between two voiceovers that encourage the player during the search, until a marker points to the lost
+    /// item.
+    /// </summary>
+    /// <remarks>
+    /// From then on, <see cref="TreasureHuntActivityManager"/> plays reminders after a delay of its own.
+    /// </remarks>
     public float IdleVoiceoverInterval { get; private set; }
 
     protected override void LoadFromJsonFile(JsonFile document)

@@ -5,7 +5,8 @@ using Kestry.Vellox.Markers;
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
 /// <summary>
-/// Controls the spot of an NPC that has lost an item. The NPC names the item there, its icon is shown, and the player returns the item to the NPC.
+/// Controls the spot of an NPC that has lost an item. The NPC names the item there, its icon is shown, and the player
+/// returns the item to the NPC.
 /// </summary>
 public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
 {
@@ -18,7 +19,8 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
     public Texture? ItemIcon { get; set; }
     /// <summary>Name of the voiceover in which the NPC says what it has lost.</summary>
     /// <remarks>
-    /// Always the name of the voiceover for mares, even if the NPC is a stallion. The name of the voiceover for stallions is derived from it.
+    /// Always the name of the voiceover for mares, even if the NPC is a stallion. The name of the voiceover for
+    /// stallions is derived from it.
     /// </remarks>
     public string ItemIntroVoiceover { get; set; } = "";
     public TreasureItemController? AssociatedItem { get; set; }

@@ -8,10 +8,14 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
-/// <summary>Manages the treasure hunts of a stage. In each of them, the player searches for an item that an NPC has lost.</summary>
+/// <summary>Manages the treasure hunts of a stage.</summary>
+/// <remarks>In each of them, the player searches for an item that an NPC has lost.</remarks>
 public interface ITreasureHuntService : IActivityService
 {
-    /// <summary>Raised when the shared assets and the configuration have been loaded, and again after each change of the configuration.</summary>
+    /// <summary>
+    /// Raised when the shared assets and the configuration have been loaded, and again after each change of the
+    /// configuration.
+    /// </summary>
     event Action? AssetsLoaded;
     bool AreAllAssetsLoaded { get; }
     SceneObject? Container { get; }
@@ -23,17 +27,24 @@ public interface ITreasureHuntService : IActivityService
     float RewardMaxRadius { get; }
     float TimeBeforeMarkerHint { get; }
     TreasureHuntAssetHelper AssetHelper { get; }
-    /// <summary>Returns the next free position for an NPC. Every position is used once before any position is used again.</summary>
+    /// <summary>Returns the next free position for an NPC.</summary>
+    /// <remarks>Every position is used once before any position is used again.</remarks>
     TreasureHuntSpawnData GetAvailableSpawnData();
     TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data);
     /// <summary>
-    /// Chooses the item that an NPC loses next. Returns an item that is not lost already, and that no NPC has lost in its previous hunt. Returns null if there is
-    /// none. The order is random, but every item is used once before any item is used again, and items that the player was recently asked for come last.
+    /// Chooses the item that an NPC loses next. Returns an item that is not lost already, and that no NPC has lost in
+    /// its previous hunt. Returns null if there is none. The order is random, but every item is used once before any
+    /// item is used again, and items that the player was recently asked for come last.
     /// </summary>
     TreasureHuntDataLoader? GetAvailableItem();
-    /// <summary>Saves that an NPC has asked the player for an item, so that other NPCs in this and other stages ask for other items first.</summary>
+    /// <summary>
+    /// Saves that an NPC has asked the player for an item, so that other NPCs in this and other stages ask for other
+    /// items first.
+    /// </summary>
     void SaveRequest(TreasureHuntDataLoader item);
-    /// <summary>Shows or hides the NPCs and lost items of all treasure hunts, including those that are still loading.</summary>
+    /// <summary>
+    /// Shows or hides the NPCs and lost items of all treasure hunts, including those that are still loading.
+    /// </summary>
     void SetActivityVisibility(bool shown);
 }
 
@@ -41,12 +52,15 @@ public interface ITreasureHuntService : IActivityService
 /// <remarks>The hunts are created after all NPCs and all items that can be lost have loaded.</remarks>
 public sealed class TreasureHuntService : ITreasureHuntService
 {
-    /// <summary>Content folder of the <see cref="TreasureHuntData"/> files. Each file has the name of its location.</summary>
+    /// <summary>Content folder of the <see cref="TreasureHuntData"/> files.</summary>
+    /// <remarks>Each file has the name of its location.</remarks>
     private const string DataFolder = "Quests/Hunts/";
-    /// <summary>Save key of the IDs of all items that the player has been asked for, separated by commas. The most recent one is the last.</summary>
+    /// <summary>Save key of the IDs of all items that the player has been asked for, separated by commas.</summary>
+    /// <remarks>The most recent one is the last.</remarks>
     private const string RequestedItemsKey = "TreasureHunt.RequestedItems";
 
-    // A new position for an NPC has to be free and off the screen. After MaxAttemptsOffScreen attempts, it may also be on the screen.
+    // A new position for an NPC has to be free and off the screen. After MaxAttemptsOffScreen attempts, it may also be
+    // on the screen.
     // After MaxAttempts, any position is used, because all of them may be occupied.
     private const int MaxAttemptsOffScreen = 10, MaxAttempts = 50;
 

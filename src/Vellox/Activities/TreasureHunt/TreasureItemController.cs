@@ -6,7 +6,9 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
-/// <summary>An item that an NPC has lost. When the player character touches the item, the character carries it on its back.</summary>
+/// <summary>
+/// An item that an NPC has lost. When the player character touches the item, the character carries it on its back.
+/// </summary>
 /// <remarks>
 /// The item lies on the ground until its hunt starts. Then it hovers, rotates and shines.
 /// If the player changes to another character, that character carries the item.

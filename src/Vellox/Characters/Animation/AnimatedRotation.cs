@@ -2,8 +2,8 @@ namespace Kestry.Vellox.Characters;
 
 /// <summary>Lets code rotate a bone in addition to its animation.</summary>
 /// <remarks>
-/// The animation does not set every bone in every frame. Without <see cref="Restore"/>, a rotation that is added in each frame would then be added to the result
-/// of the previous frame, and the bone would keep turning.
+/// The animation does not set every bone in every frame. Without <see cref="Restore"/>, a rotation that is added in
+/// each frame would then be added to the result of the previous frame, and the bone would keep turning.
 /// </remarks>
 internal struct AnimatedRotation
 {

@@ -3,8 +3,8 @@ using Kestry.Animations;
 namespace Kestry.Vellox.Characters;
 
 /// <summary>
-/// Lets the parts of a body react to its movement, in addition to the animation: the hooves stay where they are while the body turns, then step to follow it.
-/// Ears and tail swing.
+/// Lets the parts of a body react to its movement, in addition to the animation: the hooves stay where they are while
+/// the body turns, then step to follow it. Ears and tail swing.
 /// </summary>
 public sealed class FollowThrough : Component
 {
@@ -145,12 +145,16 @@ public sealed class FollowThrough : Component
         }
     }
 
-    /// <summary>A leg whose hoof stays where it stands on the ground, until the animation lifts it or the body has turned too far away.</summary>
+    /// <summary>
+    /// A leg whose hoof stays where it stands on the ground, until the animation lifts it or the body has turned too
+    /// far away.
+    /// </summary>
     private sealed class Leg(Transform thigh, Transform shin, float shinLength, int pair)
     {
         private const float SoleHeight = 0.015f;            // metres; an animated hoof below this height stands on the ground
         private const float MaxOffset = 0.12f;              // metres between the hoof and its animated position
-        // Metres between a standing hoof and its animated position at which the hoof makes a step of its own: while the character walks, turns, or stands still.
+        // Metres between a standing hoof and its animated position at which the hoof makes a step of its own: while the
+        // character walks, turns, or stands still.
         private const float MaxStride = 0.09f, MaxTwist = 0.05f, MaxRest = 0.025f;
         private const float MinStepTime = 0.08f, MaxStepTime = 0.16f, StepHeight = 0.05f;       // seconds, metres
         private const float StepOverlap = 0.6f;             // progress of a step at which the other pair of legs can begin with the next one
@@ -162,7 +166,10 @@ public sealed class FollowThrough : Component
         private float progress = 1;                         // of the current step, from 0 to 1
         private bool isInAir;
 
-        /// <summary>Moves the leg, and returns how many metres it is too short to reach the ground, or a negative number if it is bent.</summary>
+        /// <summary>
+        /// Moves the leg, and returns how many metres it is too short to reach the ground, or a negative number if it
+        /// is bent.
+        /// </summary>
         /// <param name="dip">Metres by which the hips, and so the whole leg, are lower than in the animation.</param>
         public float Move(in Motion motion, float dip, List<Leg> legs)
         {
@@ -177,13 +184,15 @@ public sealed class FollowThrough : Component
             else if (progress < 1) height = Step(animated, turnVelocity, turnSpeed, motion.Delta);
             else if (isInAir)
             {
-                // The hoof lands ahead of its position in the animation, so that it is below the body in the middle of its time on the ground.
+                // The hoof lands ahead of its position in the animation, so that it is below the body in the middle of
+                // its time on the ground.
                 float timeOnGround = StrideLength * motion.Delta / Math.Max(motion.Movement.Length(), 1e-3f);
                 offset = Vector3.Lerp(offset, Shorten(turnVelocity * (timeOnGround / 2)), 1 - MathF.Exp(-14 * motion.Delta));
             }
             else
             {
-                // A standing character can move a hoof over the ground on purpose, for example to dig. Only the turn of its body must not move the hoof.
+                // A standing character can move a hoof over the ground on purpose, for example to dig. Only the turn of
+                // its body must not move the hoof.
                 offset -= motion.IsStanding || motion.IsOnSpot ? turnVelocity * motion.Delta : (animated - lastAnimated).WithY(0) - (motion.IsWalking ? default : motion.Movement);
                 float limit = motion.IsWalking ? MaxStride : turnSpeed > 0.05f ? MaxTwist : MaxRest;
                 if (offset.Length() > limit && Vector3.Dot(offset, turnVelocity) <= 0 && !IsOtherPairRising(legs)) (stepStart, progress) = (animated + offset, 0);
@@ -196,7 +205,8 @@ public sealed class FollowThrough : Component
             return isInAir || height > 0 || !motion.CanPlant ? -dip : missing;
         }
 
-        /// <summary>Continues a step to the point where the hoof has to stand if the body keeps turning. Returns the height of the hoof.</summary>
+        /// <summary>Continues a step to the point where the hoof has to stand if the body keeps turning.</summary>
+        /// <remarks>Returns the height of the hoof.</remarks>
         private float Step(Vector3 animated, Vector3 turnVelocity, float turnSpeed, float delta)
         {
             float duration = Math.Clamp(2 * MaxTwist / Math.Max(turnSpeed, 1e-3f), MinStepTime, MaxStepTime);
@@ -217,7 +227,8 @@ public sealed class FollowThrough : Component
 
         private static Vector3 Shorten(Vector3 offset) => offset.Length() is > MaxOffset and var length ? offset * (MaxOffset / length) : offset;
 
-        /// <summary>Bends the knee and turns the leg, so that the hoof reaches a point. Returns how many metres the leg is too short, negative if it is bent.</summary>
+        /// <summary>Bends the knee and turns the leg, so that the hoof reaches a point.</summary>
+        /// <remarks>Returns how many metres the leg is too short, negative if it is bent.</remarks>
         private float Reach(Vector3 target)
         {
             Vector3 hip = thigh.Position, knee = shin.Position, sole = shin.ToWorld(new(0, -shinLength, 0));
@@ -228,7 +239,9 @@ public sealed class FollowThrough : Component
             return missing;
         }
 
-        /// <summary>Returns the angle of the knee in degrees, 0 for a straight leg, at a given distance between hoof and hip.</summary>
+        /// <summary>
+        /// Returns the angle of the knee in degrees, 0 for a straight leg, at a given distance between hoof and hip.
+        /// </summary>
         private static float Bend(float upper, float lower, float distance) =>
             180 - MathF.Acos(Math.Clamp((upper * upper + lower * lower - distance * distance) / (2 * upper * lower), -1, 1)) * Maths.ToDegrees;
     }

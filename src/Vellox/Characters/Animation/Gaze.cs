@@ -16,8 +16,8 @@ public sealed class Gaze : Component
 
     /// <summary>The point to look at. If null, the head returns to the pose of the animation.</summary>
     /// <remarks>
-    /// In each frame, this is set by <c>PlayerCharacterTouch</c> for the player character, by <c>Attention</c> for NPCs, and by <c>Onlooker</c> for the
-    /// character that watches a gift or a show.
+    /// In each frame, this is set by <c>PlayerCharacterTouch</c> for the player character, by <c>Attention</c> for
+    /// NPCs, and by <c>Onlooker</c> for the character that watches a gift or a show.
     /// </remarks>
     public Vector3? Goal { get; set; }
 
@@ -32,7 +32,8 @@ public sealed class Gaze : Component
         float share = 1 - MathF.Exp(-6 * Clock.Delta);
         yaw += (targetYaw - yaw) * share;
         pitch += (targetPitch - pitch) * share;
-        // Both bones turn by half of the angle. The head is attached to the neck, so altogether it turns by the whole angle.
+        // Both bones turn by half of the angle. The head is attached to the neck, so altogether it turns by the whole
+        // angle.
         var turn = Maths.Rotation(yaw / 2, Vector3.UnitY) * Maths.Rotation(-pitch / 2, Transform.Right);
         Turn(_neck, turn, ref neckRotation);
         Turn(_head, turn, ref headRotation);

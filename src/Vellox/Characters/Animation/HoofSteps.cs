@@ -9,7 +9,10 @@ public sealed class HoofSound
 {
     /// <summary>The name of the ground object has to begin with this text. Empty for any ground.</summary>
     [Authored] public string Ground { get; private set; } = "";
-    /// <summary>The material of the ground, as stored in the second UV channel of its mesh: 0 felt, 1 wood, 2 paper. -1 for any material.</summary>
+    /// <summary>
+    /// The material of the ground, as stored in the second UV channel of its mesh: 0 felt, 1 wood, 2 paper. -1 for any
+    /// material.
+    /// </summary>
     [Authored] public int Surface { get; private set; } = -1;
     [Authored] public AudioClip[] Clips { get; private set; } = [];
 }
@@ -46,8 +49,8 @@ public sealed class HoofSteps : Component
     }
 
     /// <summary>
-    /// Returns the material of the ground, as described at <see cref="HoofSound.Surface"/>, at the vertex nearest to the hit. Returns -1 if the mesh stores
-    /// none.
+    /// Returns the material of the ground, as described at <see cref="HoofSound.Surface"/>, at the vertex nearest to
+    /// the hit. Returns -1 if the mesh stores none.
     /// </summary>
     private static int SurfaceAt(Hit hit)
     {

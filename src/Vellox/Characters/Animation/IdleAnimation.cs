@@ -5,7 +5,8 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Characters;
 
-/// <summary>Plays random idle animations from time to time while a character is standing. For example, the character looks around or shakes its mane.</summary>
+/// <summary>Plays random idle animations from time to time while a character is standing.</summary>
+/// <remarks>For example, the character looks around or shakes its mane.</remarks>
 public sealed class IdleAnimation : CharacterAnimation
 {
     [Authored] private AnimatorParameter _idleTriggerParameter = new("IdleReactionTrigger");
@@ -14,13 +15,15 @@ public sealed class IdleAnimation : CharacterAnimation
     [Authored] private AnimatorParameter _idleInterruptParameter = new("IdleInterrupt");
     [Authored] private AnimatorParameter _speedParameter = new("RunSpeed");
     [Authored] private string _locomotionStateName = "Locomotion";
-    /// <summary>Number of idle animations to choose from. They are the first ones in the order of <see cref="IdleGesture"/>.</summary>
+    /// <summary>Number of idle animations to choose from.</summary>
+    /// <remarks>They are the first ones in the order of <see cref="IdleGesture"/>.</remarks>
     [Authored] private int _maxIdleAnimations = 1;
     /// <summary>Range of the random time between two idle animations, in seconds.</summary>
     [Authored] private float _minReactionInterval = 5, _maxReactionInterval = 16;
     /// <summary>Animators of additional objects that play the idle animations together with the character.</summary>
     [Authored] private List<Animator> _customIdleObjects = [];
-    /// <summary>The indices of the idle animations that have a sound. <see cref="_audioIdleClips"/> contains their sounds in the same order.</summary>
+    /// <summary>The indices of the idle animations that have a sound.</summary>
+    /// <remarks><see cref="_audioIdleClips"/> contains their sounds in the same order.</remarks>
     [Authored] private int[] _audioIdleIndices = [];
     [Authored] private AudioClip[] _audioIdleClips = [];
 

@@ -2,7 +2,10 @@ using Kestry.Animations;
 
 namespace Kestry.Characters;
 
-/// <summary>Matches the walk animation to a character's speed, and lets a running character brake when its destination is behind it.</summary>
+/// <summary>
+/// Matches the walk animation to a character's speed, and lets a running character brake when its destination is behind
+/// it.
+/// </summary>
 public sealed class LocomotionAnimation : CharacterAnimation
 {
     [Authored] private Navigator? _agent = null;
@@ -12,7 +15,8 @@ public sealed class LocomotionAnimation : CharacterAnimation
     /// <summary>Minimum speed at which a character brakes, as a fraction of its maximum speed.</summary>
     [Authored] private float _brakeSpeedThreshold = 0.95f;
     [Authored] private string _brakeStateName = "HoofBrake";
-    /// <summary>Size of the area that counts as behind the character. See <see cref="MovementChecks.IsBehind"/>.</summary>
+    /// <summary>Size of the area that counts as behind the character.</summary>
+    /// <remarks>See <see cref="MovementChecks.IsBehind"/>.</remarks>
     [Authored] private float _rearArcAngle = 90;
 
     private IdleAnimation? _idleAnimation;

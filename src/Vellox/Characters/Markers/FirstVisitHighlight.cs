@@ -2,7 +2,10 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Markers;
 
-/// <summary>Makes the signpost to a location larger than the other signposts, and lets it pulsate, until the player has visited that location.</summary>
+/// <summary>
+/// Makes the signpost to a location larger than the other signposts, and lets it pulsate, until the player has visited
+/// that location.
+/// </summary>
 public sealed class FirstVisitHighlight : Component
 {
     private const float Scale = 2, PulseScale = 1.12f, PulseDuration = 0.6f;

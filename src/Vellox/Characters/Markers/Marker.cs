@@ -41,10 +41,12 @@ public abstract class Marker : Component, IMarker, IApproachTarget
     public MarkerTarget? MarkerTarget { get; set; }
     public Transform? Goal => MarkerTarget == null ? null : MarkerTarget.Transform;
     /// <summary>
-    /// Half the size of the icon on the screen, in pixels. Used to place the icon above its target, and to keep it away from the edges of the screen.
+    /// Half the size of the icon on the screen, in pixels. Used to place the icon above its target, and to keep it away
+    /// from the edges of the screen.
     /// </summary>
     public Vector3 UIOffset { get; set; }
-    /// <summary>Converts <see cref="UIOffset"/> to UI units. Stays the same when the window is resized, because the offset does, too.</summary>
+    /// <summary>Converts <see cref="UIOffset"/> to UI units.</summary>
+    /// <remarks>Stays the same when the window is resized, because the offset does, too.</remarks>
     protected float UnitsPerPixel { get; private set; } = 1;
 
     protected static Camera? GUICamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;

@@ -10,7 +10,8 @@ public interface IMarkerTarget
     Camera? Camera { get; }
 }
 
-/// <summary>An object that the player should find. It is marked at its position, or by an arrow at the edge of the screen while it is out of view.</summary>
+/// <summary>An object that the player should find.</summary>
+/// <remarks>It is marked at its position, or by an arrow at the edge of the screen while it is out of view.</remarks>
 public sealed class MarkerTarget : Component, IMarkerTarget
 {
     [Authored] private Camera? _cameraToTrack = null;
@@ -28,7 +29,8 @@ public sealed class MarkerTarget : Component, IMarkerTarget
     public Camera? Camera => _cameraToTrack == null ? null : _cameraToTrack;
     /// <summary>If false, all markers are hidden.</summary>
     public bool IsMarkersActive { get; set; }
-    /// <summary>If false, there is no marker while the object is in view. Use this for objects that need no marker, because they are easy to see.</summary>
+    /// <summary>If false, there is no marker while the object is in view.</summary>
+    /// <remarks>Use this for objects that need no marker, because they are easy to see.</remarks>
     public bool IsMarkedOnScreen { get; set; } = true;
     /// <summary>If false, there is no marker while the object is out of view.</summary>
     public bool IsMarkedOffScreen { get; set; } = true;

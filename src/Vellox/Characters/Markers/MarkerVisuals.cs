@@ -37,8 +37,8 @@ public class MarkerVisuals : Component
     }
 
     /// <summary>
-    /// Restores the initial icon. If this icon is a sprite, the texture is removed from the material, because the renderer would draw the texture instead of
-    /// the sprite.
+    /// Restores the initial icon. If this icon is a sprite, the texture is removed from the material, because the
+    /// renderer would draw the texture instead of the sprite.
     /// </summary>
     public void ResetIcon()
     {
@@ -52,7 +52,8 @@ public class MarkerVisuals : Component
         if (_iconRenderer == null) throw new ArgumentException($"_iconRenderer is not set in the marker visuals \"{Name}\".");
     }
 
-    /// <summary>Returns half the size of the marker on the current screen, in pixels. On wide screens, the width is too large.</summary>
+    /// <summary>Returns half the size of the marker on the current screen, in pixels.</summary>
+    /// <remarks>On wide screens, the width is too large.</remarks>
     public Vector3 GetUIOffset()
     {
         var renderer = _markerArrowRenderer != null ? _markerArrowRenderer : _markerRenderer;

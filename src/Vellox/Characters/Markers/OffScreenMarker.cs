@@ -3,7 +3,8 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Markers;
 
-/// <summary>A marker at the edge of the screen that points to an object out of view. It overlaps neither the UI nor another marker at the edge.</summary>
+/// <summary>A marker at the edge of the screen that points to an object out of view.</summary>
+/// <remarks>It overlaps neither the UI nor another marker at the edge.</remarks>
 public class OffScreenMarker : Marker
 {
     private const float Gap = 4;                             // units between two markers
@@ -21,8 +22,8 @@ public class OffScreenMarker : Marker
     static OffScreenMarker() => Statics.Resetting += All.Clear;
 
     /// <summary>
-    /// The area on the screen that is taken up by this marker, which points to a target outside the view. Markers of visible targets are moved out of this
-    /// area.
+    /// The area on the screen that is taken up by this marker, which points to a target outside the view. Markers of
+    /// visible targets are moved out of this area.
     /// </summary>
     internal Rect Space => AreaAt(Transform.Position);
 
@@ -107,7 +108,8 @@ public class OffScreenMarker : Marker
     }
 
     /// <summary>
-    /// If another marker is in the way, moves this one along the edge of the screen to the nearest free position. Markers that were enabled earlier stay.
+    /// If another marker is in the way, moves this one along the edge of the screen to the nearest free position.
+    /// Markers that were enabled earlier stay.
     /// </summary>
     private void AvoidOtherMarkers(UI.UIService service)
     {
@@ -145,7 +147,8 @@ public class OffScreenMarker : Marker
     }
 
     /// <summary>
-    /// Returns a position beside an occupied area, on the preferred side. If that position is off the screen, returns the one on the other side.
+    /// Returns a position beside an occupied area, on the preferred side. If that position is off the screen, returns
+    /// the one on the other side.
     /// </summary>
     private static float PositionBeside(bool preferHigh, float high, float low, float limit) =>
         preferHigh ? high >= limit ? low : high : low <= -limit ? high : low;

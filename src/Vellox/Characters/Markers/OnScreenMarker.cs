@@ -33,7 +33,9 @@ public class OnScreenMarker : Marker
         return new(AvoidOccupiedAreas(ClampToScreen(position, halfSize, gui), halfSize), ZOffset);
     }
 
-    /// <summary>Keeps the whole marker on the screen, even if only the feet of the marked character are in view.</summary>
+    /// <summary>
+    /// Keeps the whole marker on the screen, even if only the feet of the marked character are in view.
+    /// </summary>
     internal static Vector2 ClampToScreen(Vector2 position, Vector2 halfSize, Camera gui)
     {
         var inside = new Vector2(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) - halfSize;
@@ -41,7 +43,10 @@ public class OnScreenMarker : Marker
     }
 
     /// <summary>Moves a marker that would be hidden by the controls or by a marker at the edge of the screen.</summary>
-    /// <remarks>A marker that would be hidden moves towards the middle of the screen: horizontally or vertically, whichever distance is shorter.</remarks>
+    /// <remarks>
+    /// A marker that would be hidden moves towards the middle of the screen: horizontally or vertically, whichever
+    /// distance is shorter.
+    /// </remarks>
     internal static Vector2 AvoidOccupiedAreas(Vector2 position, Vector2 halfSize)
     {
         position = AvoidOffScreenMarkers(position, halfSize);
@@ -65,7 +70,8 @@ public class OnScreenMarker : Marker
         if (!occupied.Overlaps(Rect.Between(position - halfSize, position + halfSize))) return position;
         var edge = new Vector2(occupied.Center.X > 0 ? occupied.Min.X - halfSize.X : occupied.Max.X + halfSize.X, occupied.Center.Y > 0 ? occupied.Min.Y - halfSize.Y : occupied.Max.Y + halfSize.Y);
         // Move vertically only if that is shorter by more than 1 unit.
-        // Without this margin, the marker would jump back and forth in a corner of the screen, where both distances are almost equal.
+        // Without this margin, the marker would jump back and forth in a corner of the screen, where both distances are
+        // almost equal.
         return isVertical ?? Math.Abs(edge.Y - position.Y) < Math.Abs(edge.X - position.X) - 1 ? position with { Y = edge.Y } : position with { X = edge.X };
     }
 }

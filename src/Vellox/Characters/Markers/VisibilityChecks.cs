@@ -3,18 +3,26 @@ namespace Kestry.Vellox.Markers;
 /// <summary>Checks whether the player can see an object, or whether a house, a stall or a character hides it.</summary>
 internal static class VisibilityChecks
 {
-    /// <summary>Approximate distance in metres from the camera to the player character, and from the ground to the point at which the camera looks.</summary>
+    /// <summary>
+    /// Approximate distance in metres from the camera to the player character, and from the ground to the point at
+    /// which the camera looks.
+    /// </summary>
     private const float CameraDistance = 13, TargetHeight = 1;
     private const float MaxHorizontalOffset = 0.5f, MaxVerticalOffset = 2.5f;   // metres; maximum distance between a position and the ground found for it
     private const int Corners = 4;
     private const float MaxCloseUpFieldOfView = 25;         // degrees; the usual cameras of the stages have a wider field of view
 
-    /// <summary>The layer of high objects such as houses. They become transparent when they hide the player character.</summary>
+    /// <summary>The layer of high objects such as houses.</summary>
+    /// <remarks>They become transparent when they hide the player character.</remarks>
     public static readonly int Scenery = Layers.Mask("Detection");
 
-    /// <summary>Where the player character may stand in front of an object: straight ahead and to both sides. In metres, relative to the object.</summary>
+    /// <summary>Where the player character may stand in front of an object: straight ahead and to both sides.</summary>
+    /// <remarks>In metres, relative to the object.</remarks>
     private static readonly Vector3[] s_standingOffsets = [new(0, 0, -4), new(-3, 0, -3), new(3, 0, -3)];
-    /// <summary>The five points of an object that are checked to find out whether it is visible: four near its corners, and its centre.</summary>
+    /// <summary>
+    /// The five points of an object that are checked to find out whether it is visible: four near its corners, and its
+    /// centre.
+    /// </summary>
     /// <remarks>Each point is relative to the centre of the object, as a fraction of the object's size.</remarks>
     private static readonly Vector3[] s_points = [new(-0.4f, -0.4f, 0), new(0.4f, -0.4f, 0), new(-0.4f, 0.4f, 0), new(0.4f, 0.4f, 0), default];
     private static readonly LayerMask s_ground = Layers.Mask("Terrain");
@@ -28,10 +36,12 @@ internal static class VisibilityChecks
     public static bool IsInView(Box bounds) => Camera.Main is not { } camera || camera.WorldToViewport(bounds.Center) is { X: > 0 and < 1, Y: > 0 and < 1 };
 
     /// <summary>
-    /// Returns whether colliders hide at least two of the four corners of an object. A single hidden corner does not count, because it may only be behind a
-    /// pole.
+    /// Returns whether colliders hide at least two of the four corners of an object. A single hidden corner does not
+    /// count, because it may only be behind a pole.
     /// </summary>
-    /// <param name="self">The object itself. Its own colliders are ignored, even if the object is no longer at <paramref name="bounds"/>.</param>
+    /// <param name="self">
+    /// The object itself. Its own colliders are ignored, even if the object is no longer at <paramref name="bounds"/>.
+    /// </param>
     public static bool IsOccluded(Box bounds, Transform self)
     {
         if (Camera.Main is not { } camera) return false;
@@ -43,8 +53,8 @@ internal static class VisibilityChecks
 
     /// <summary>Returns whether an object is in view and nothing hides most of it.</summary>
     /// <remarks>
-    /// Colliders may hide at most one corner of the object, and meshes at most two of its five points. The meshes are checked because flowers, for example,
-    /// have no collider but can hide most of an object.
+    /// Colliders may hide at most one corner of the object, and meshes at most two of its five points. The meshes are
+    /// checked because flowers, for example, have no collider but can hide most of an object.
     /// </remarks>
     public static bool IsVisible(Box bounds, Transform self) =>
         IsInView(bounds) && !IsOccluded(bounds, self) && (Camera.Main is not { } camera || CountVisiblePoints(bounds, self, camera.Transform.Position, camera.Get<KeepInSight>()) > 2);
@@ -61,8 +71,12 @@ internal static class VisibilityChecks
 
     // ---- From other camera positions ----
 
-    /// <summary>Returns whether the player will see enough of an object when the player character stands in front of it.</summary>
-    /// <remarks>At least two of five points of the object have to be visible: its four corners and its centre.</remarks>
+    /// <summary>
+    /// Returns whether the player will see enough of an object when the player character stands in front of it.
+    /// </summary>
+    /// <remarks>
+    /// At least two of five points of the object have to be visible: its four corners and its centre.
+    /// </remarks>
     public static bool IsVisibleFromNearby(Box bounds, Transform self)
     {
         if (Camera.Main is not { } camera) return true;
@@ -80,16 +94,24 @@ internal static class VisibilityChecks
     }
 
     /// <summary>
-    /// Returns the ground near a position, or null if there is none. The ground may be lower than the position, because an object can stand on a crate.
+    /// Returns the ground near a position, or null if there is none. The ground may be lower than the position, because
+    /// an object can stand on a crate.
     /// </summary>
     private static Vector3? FindGround(Vector3 position) =>
         Navigation.Nearest(position, MaxVerticalOffset, Navigation.AllAreas, out var ground) && (ground.Point - position).WithY(0).Length() < MaxHorizontalOffset ? ground.Point : null;
 
-    /// <summary>Returns how many of five points of an object are visible: its centre, and the four corners of an upright rectangle around the centre.</summary>
+    /// <summary>
+    /// Returns how many of five points of an object are visible: its centre, and the four corners of an upright
+    /// rectangle around the centre.
+    /// </summary>
     /// <remarks>
-    /// Checks the rendered meshes instead of the colliders, because meshes that have moved or are swaying can hide a point where there is no collider.
+    /// Checks the rendered meshes instead of the colliders, because meshes that have moved or are swaying can hide a
+    /// point where there is no collider.
     /// </remarks>
-    /// <param name="sight">Makes houses and other objects transparent where they hide the player character. Null if no object is transparent.</param>
+    /// <param name="sight">
+    /// Makes houses and other objects transparent where they hide the player character. Null if no object is
+    /// transparent.
+    /// </param>
     private static int CountVisiblePoints(Box bounds, Transform self, Vector3 cameraPosition, KeepInSight? sight)
     {
         uint visible = (1u << s_points.Length) - 1;         // one bit for each point
@@ -103,7 +125,10 @@ internal static class VisibilityChecks
         return BitOperations.PopCount(visible);
     }
 
-    /// <summary>Returns false for the ground, for the object itself, and for objects with a rigidbody, which the player can push away.</summary>
+    /// <summary>
+    /// Returns false for the ground, for the object itself, and for objects with a rigidbody, which the player can push
+    /// away.
+    /// </summary>
     private static bool CanHideObjects(MeshRenderer renderer, Transform self) =>
         !s_ground.Has(renderer.Object.Layer) && !renderer.Transform.IsChildOf(self) && renderer.Object.InParents<Rigidbody>() is null;
 }

@@ -52,8 +52,8 @@ public sealed class CharacterButton : UIElementBehaviour
     public void SetHighlighted(bool isHighlighted)
     {
         if (_highlighterVisual != null) _highlighterVisual.SetActive(isHighlighted);
-        // Only reset the scale when a pulse starts or ends. At other times, the button may be hidden with a scale of 0, and only its show animation may change
-        // this scale.
+        // Only reset the scale when a pulse starts or ends. At other times, the button may be hidden with a scale of 0,
+        // and only its show animation may change this scale.
         if (_pulseSequence is not { } pulse || !isHighlighted && !pulse.IsPlaying) return;
         SetScale(1);
         if (isHighlighted) pulse.Restart();

@@ -8,7 +8,10 @@ namespace Kestry.Vellox.Characters.UI;
 
 public interface ICharacterSelector
 {
-    /// <summary>Raised with the ID of the selected character, even if that character is already active or another one is still being loaded.</summary>
+    /// <summary>
+    /// Raised with the ID of the selected character, even if that character is already active or another one is still
+    /// being loaded.
+    /// </summary>
     event Action<ICharacterSelector, string>? ElementSelected;
     void Collapse();
     void Expand();
@@ -16,14 +19,19 @@ public interface ICharacterSelector
 }
 
 /// <summary>The tray with the buttons of all player characters.</summary>
-/// <remarks>Only the button of the active character is visible until the tray is expanded. While no character is active, all buttons are visible.</remarks>
+/// <remarks>
+/// Only the button of the active character is visible until the tray is expanded. While no character is active, all
+/// buttons are visible.
+/// </remarks>
 public class CharacterSelector : Component, ICharacterSelector, IUIElement
 {
     public const string ElementID = "CharacterSelector";
     private const float ButtonHideScaleDelay = 0.2f;
-    /// <summary>The buttons hop while no character is active: every few seconds, one after the other. All values but the height are in seconds.</summary>
+    /// <summary>The buttons hop while no character is active: every few seconds, one after the other.</summary>
+    /// <remarks>All values but the height are in seconds.</remarks>
     private const float HopInterval = 3.5f, HopDelay = 0.14f, HopDuration = 0.4f, HopHeight = 26;
-    /// <summary>Seconds for which taps are ignored after a character switch. The buttons have moved, and the player needs a moment to notice that.</summary>
+    /// <summary>Seconds for which taps are ignored after a character switch.</summary>
+    /// <remarks>The buttons have moved, and the player needs a moment to notice that.</remarks>
     private const double TapBlockDuration = 0.5;
 
     /// <summary>The buttons from left to right.</summary>
@@ -32,7 +40,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     [Authored] private float _buttonTransitionSpacing = 0;
     /// <summary>Covers the screen around the expanded tray. A touch there collapses the tray.</summary>
     [Authored] private SceneObject? _closeArea = null;
-    /// <summary>Shown behind the buttons while no character is active. A touch there that no other object has claimed makes the buttons hop.</summary>
+    /// <summary>Shown behind the buttons while no character is active.</summary>
+    /// <remarks>A touch there that no other object has claimed makes the buttons hop.</remarks>
     [Authored] private SceneObject? _fadeBackground = null;
     [Authored] private Panel? _panel = null;
     /// <summary>Invisible touch target behind the buttons, enabled for a moment after a character switch.</summary>
@@ -120,8 +129,12 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         _isInService = true;
     }
 
-    /// <summary>Shows only the button of the active character. If no character is active, all buttons are visible and pulse.</summary>
-    /// <remarks>The active character may have changed while this component was disabled, so the change is not animated.</remarks>
+    /// <summary>
+    /// Shows only the button of the active character. If no character is active, all buttons are visible and pulse.
+    /// </summary>
+    /// <remarks>
+    /// The active character may have changed while this component was disabled, so the change is not animated.
+    /// </remarks>
     private void ShowActiveCharacter()
     {
         Sort();
@@ -150,7 +163,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         _buttons.Sort(_buttonComparer);
         for (int i = 0; i < _buttons.Count; i++) _buttons[i].Transform.SiblingIndex = i;
         // Update the layout now, so that the button of the selected character moves to the front before it appears.
-        // At its old position, the button could appear below the player's finger and receive the tap that has selected the character in the stage.
+        // At its old position, the button could appear below the player's finger and receive the tap that has selected
+        // the character in the stage.
         if (_buttons is [{ Transform.Parent: LayoutRect layout }, ..]) Layout.RebuildNow(layout);
     }
 
@@ -160,7 +174,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         IsExpanded = true;
         var sequence = BeginTransition();
         for (int i = 1; i < _buttons.Count; i++) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Show);
-        // Enable the close area together with the first button. If it were enabled now, the touch that expands the tray would collapse it again on release.
+        // Enable the close area together with the first button. If it were enabled now, the touch that expands the tray
+        // would collapse it again on release.
         sequence.InsertCallback(_buttonTransitionSpacing, () => _closeArea?.SetActive(true)).OnComplete(() => _buttonTransitionSequence = null);
         ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Show();
         Guard.Raise(Expanded);
@@ -214,8 +229,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     /// <summary>Collapses the tray when the player touches the area around it.</summary>
     /// <remarks>
-    /// Ignores touches while the buttons appear, and for a moment after the tap that has expanded the tray: the player may have tapped twice or with several
-    /// fingers.
+    /// Ignores touches while the buttons appear, and for a moment after the tap that has expanded the tray: the player
+    /// may have tapped twice or with several fingers.
     /// </remarks>
     public void OnCloseTouched()
     {
@@ -228,7 +243,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         if (ActiveCharacter is not null && ReferenceEquals(button, _buttons[0])) TapDebounce.Once(button, IsExpanded ? Collapse : Expand);
         // Ignore taps while the tray collapses, because its buttons move past the finger.
-        // Also ignore taps for a moment after a character switch: the buttons have a new order, and the tray may expand again at once to highlight a character.
+        // Also ignore taps for a moment after a character switch: the buttons have a new order, and the tray may expand
+        // again at once to highlight a character.
         else if (ActiveCharacter is null || IsExpanded && Clock.UnscaledTime >= _tapsBlockedUntil) TapDebounce.Once(button, () => Select(button.CharacterID));
     }
 

@@ -2,7 +2,8 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Characters.UI;
 
-/// <summary>Reserves the area of the tray on the screen, so that markers do not overlap it. The area is larger while the tray is expanded.</summary>
+/// <summary>Reserves the area of the tray on the screen, so that markers do not overlap it.</summary>
+/// <remarks>The area is larger while the tray is expanded.</remarks>
 public sealed class CharacterSelectorOverlayHandler : Component
 {
     [Authored] private CharacterSelector? _characterSelector = null;

@@ -6,7 +6,8 @@ namespace Kestry.Vellox.Trotlings;
 
 /// <summary>Makes an NPC look at the player character while that character is near.</summary>
 /// <remarks>
-/// While the player character is not near, the NPC looks at its chat partner, if it has one. A sad NPC also looks at the camera, to ask the player for help.
+/// While the player character is not near, the NPC looks at its chat partner, if it has one. A sad NPC also looks at
+/// the camera, to ask the player for help.
 /// </remarks>
 public sealed class Attention : Component
 {
@@ -27,7 +28,10 @@ public sealed class Attention : Component
     public Transform? Company { get; set; }
     public bool SeesPlayerCharacter { get; private set; }
 
-    /// <param name="brokenObject">The object that makes the NPC sad, if it is in the stage. The NPC looks at this object and at the player in turn.</param>
+    /// <param name="brokenObject">
+    /// The object that makes the NPC sad, if it is in the stage. The NPC looks at this object and at the player in
+    /// turn.
+    /// </param>
     public void SetSad(bool isSad, Transform? brokenObject)
     {
         (_sadSince, _brokenObject) = (isSad ? Clock.Time : null, brokenObject);

@@ -23,19 +23,23 @@ public sealed partial class NonPlayableTrotling
         if (other.Get<GameObjectTags>()?.Contains(StageTags.PlayerCharacter) == true) Interact();
     }
 
-    /// <summary>Greets the player character, unless the player is busy, has not responded to the last reminders, or was greeted a moment ago.</summary>
+    /// <summary>
+    /// Greets the player character, unless the player is busy, has not responded to the last reminders, or was greeted
+    /// a moment ago.
+    /// </summary>
     public void Interact()
     {
         if (_interactionTimestamp is { } last && Clock.Time < last + Cooldown) return;
-        // While another voiceover is playing, a greeting would not be heard, but count as used. So the others would be repeated sooner.
+        // While another voiceover is playing, a greeting would not be heard, but count as used. So the others would be
+        // repeated sooner.
         if (!IsPlayerBusy && !ReminderLimit.IsReached && !VoiceoverManager.Instance.IsPlaying) _speech?.StartSpeaking();
     }
 
     private static bool IsPlayerBusy => !StageVisibility.CanPlayVoiceover || CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
 
     /// <summary>
-    /// Starts the cooldown when the greeting is audible, not when it is requested. If another voiceover has prevented the greeting, the NPC can therefore try
-    /// again immediately.
+    /// Starts the cooldown when the greeting is audible, not when it is requested. If another voiceover has prevented
+    /// the greeting, the NPC can therefore try again immediately.
     /// </summary>
     private void OnSpeechStarted(TrotlingSpeech speech)
     {

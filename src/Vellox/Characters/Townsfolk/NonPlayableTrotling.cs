@@ -4,7 +4,9 @@ using Kestry.Triggers.Behaviours;
 namespace Kestry.Vellox.Trotlings;
 
 /// <summary>An NPC that stands or sits somewhere, and greets the player character when it comes near.</summary>
-/// <remarks>In the names of members, an anchor is a seat. The greeting is in <c>NonPlayableTrotling.Greeting.cs</c>.</remarks>
+/// <remarks>
+/// In the names of members, an anchor is a seat. The greeting is in <c>NonPlayableTrotling.Greeting.cs</c>.
+/// </remarks>
 public sealed partial class NonPlayableTrotling : Component
 {
     private const float SeatSearchInterval = 0.5f, SeatSearchRadius = 0.5f;

@@ -1,12 +1,15 @@
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>An area that wandering NPCs avoid, because a quest giver stands there or a trail leads through it.</summary>
+/// <summary>
+/// An area that wandering NPCs avoid, because a quest giver stands there or a trail leads through it.
+/// </summary>
 public sealed class NpcExclusionZone : Component
 {
     private static readonly List<NpcExclusionZone> all = [];
 
     /// <summary>
-    /// Other NPCs stay at least this far away, in metres. The default leaves enough space for a quest giver and the player character that listens to it.
+    /// Other NPCs stay at least this far away, in metres. The default leaves enough space for a quest giver and the
+    /// player character that listens to it.
     /// </summary>
     [Authored] public float Radius { get; set; } = 3.6f;
 
@@ -23,7 +26,8 @@ public sealed class NpcExclusionZone : Component
         return null;
     }
 
-    /// <summary>Returns whether a path leads into a zone. Ignores zones that contain the start of the path, so that an NPC can walk out of them.</summary>
+    /// <summary>Returns whether a path leads into a zone.</summary>
+    /// <remarks>Ignores zones that contain the start of the path, so that an NPC can walk out of them.</remarks>
     public static bool IsCrossedBy(NavigationPath path)
     {
         foreach (var zone in all)

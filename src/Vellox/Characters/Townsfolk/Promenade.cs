@@ -5,7 +5,8 @@ public sealed class Promenade : Component
 {
     /// <summary>The children of this object are the positions to which NPCs walk.</summary>
     [Authored] private Transform? _spots = null;
-    /// <summary>The children of this object are the points that NPCs look at. A standing NPC turns to the nearest point.</summary>
+    /// <summary>The children of this object are the points that NPCs look at.</summary>
+    /// <remarks>A standing NPC turns to the nearest point.</remarks>
     [Authored] private Transform? _sights = null;
 
     public IReadOnlyList<Transform> Spots => _spots == null ? [] : _spots.Children;

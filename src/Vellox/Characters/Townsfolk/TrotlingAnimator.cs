@@ -3,7 +3,8 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>The pose of an idle NPC. <c>Anchored</c> means that the NPC sits on a seat, which determines the pose.</summary>
+/// <summary>The pose of an idle NPC.</summary>
+/// <remarks><c>Anchored</c> means that the NPC sits on a seat, which determines the pose.</remarks>
 public enum TrotlingPoseType { Standing = 0, AnimalSitting = 1, HumanSitting = 2, Anchored = 3 }
 
 public sealed class TrotlingAnimatorTriggers

@@ -2,7 +2,10 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>A Trotling's body with interchangeable materials, mane, tail, horn and wings, so that a few models are enough for a whole town.</summary>
+/// <summary>
+/// A Trotling's body with interchangeable materials, mane, tail, horn and wings, so that a few models are enough for a
+/// whole town.
+/// </summary>
 /// <remarks>Trotlings are the toy animals that are the characters of the game.</remarks>
 public sealed class TrotlingBody : CharacterBody
 {

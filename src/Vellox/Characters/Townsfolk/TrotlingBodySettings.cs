@@ -47,8 +47,8 @@ public sealed class NPCBodiesData : SettingsAsset
     public List<TrotlingBodySettings> NPCBodySettings => _npcBodySettings;
 
     /// <summary>
-    /// Returns a random appearance for the given sex, or null if there is none. No appearance is repeated before all others have been used, so that neighbours
-    /// look different.
+    /// Returns a random appearance for the given sex, or null if there is none. No appearance is repeated before all
+    /// others have been used, so that neighbours look different.
     /// </summary>
     public TrotlingBodySettings? GetNext(bool isMale) => (isMale ? _stallionSkins ??= CreateBag(true) : _mareSkins ??= CreateBag(false)).GetNext();
 

@@ -37,7 +37,10 @@ public sealed class TrotlingProxy : GameObjectProxy<TrotlingProxyData>
     /// <summary>Changes have no effect once the NPC has been created.</summary>
     public bool IsInteractive { get => _settings!.IsInteractive; set => _settings!.IsInteractive = value; }
 
-    /// <summary>Applies the settings of a spawn point: the NPC's pose, its voiceovers, and the distance at which it greets the player character.</summary>
+    /// <summary>
+    /// Applies the settings of a spawn point: the NPC's pose, its voiceovers, and the distance at which it greets the
+    /// player character.
+    /// </summary>
     public void ApplySpawnPoint(NPCSpawnPoint spawnPoint)
     {
         _spawnPoint = spawnPoint;

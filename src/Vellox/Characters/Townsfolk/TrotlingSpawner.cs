@@ -15,7 +15,8 @@ public sealed class TrotlingTags(string value) : Tag(value)
 public sealed class NPCSpawnPoint : LayoutSpawnPoint
 {
     [Authored] private TrotlingPoseType _idleState = TrotlingPoseType.Standing;
-    /// <summary>The NPC greets the player character within these bounds. If their size is zero, the default distance is used.</summary>
+    /// <summary>The NPC greets the player character within these bounds.</summary>
+    /// <remarks>If their size is zero, the default distance is used.</remarks>
     [Authored] private Box _interactionBounds = default;
     [Authored] private bool _isInteractive = true;
     [Authored] private RandomVoiceoverVariants? _voiceovers = null;

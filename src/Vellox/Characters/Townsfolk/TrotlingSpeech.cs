@@ -20,7 +20,8 @@ public sealed class TrotlingVoice
     public Texture? TopicImage => _voiceovers.TopicImage;
 }
 
-/// <summary>Plays one voiceover at a time. Raises <see cref="Started"/> only when a voiceover is audible, not when it is requested.</summary>
+/// <summary>Plays one voiceover at a time.</summary>
+/// <remarks>Raises <see cref="Started"/> only when a voiceover is audible, not when it is requested.</remarks>
 public sealed class TrotlingSpeech
 {
     private readonly VoiceoverManager _manager;
@@ -29,7 +30,8 @@ public sealed class TrotlingSpeech
     private VoiceoverResource? _voiceover;
     private bool _isSpeaking;
 
-    /// <summary>True while a voiceover is audible. False while a requested voiceover is still waiting to start.</summary>
+    /// <summary>True while a voiceover is audible.</summary>
+    /// <remarks>False while a requested voiceover is still waiting to start.</remarks>
     public bool IsAudible { get; private set; }
     /// <summary>An image of what the current or last voiceover is about.</summary>
     public Texture? TopicImage { get; private set; }
@@ -57,7 +59,8 @@ public sealed class TrotlingSpeech
     }
 
     /// <summary>
-    /// Detects that the voiceover was cancelled. Has to be called in each frame, because the voiceover manager does not report cancellations.
+    /// Detects that the voiceover was cancelled. Has to be called in each frame, because the voiceover manager does not
+    /// report cancellations.
     /// </summary>
     public void DetectCancellation()
     {

@@ -3,7 +3,10 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>An NPC that walks around between the positions of a <see cref="Promenade"/>, looks at the sights, and chats with other NPCs.</summary>
+/// <summary>
+/// An NPC that walks around between the positions of a <see cref="Promenade"/>, looks at the sights, and chats with
+/// other NPCs.
+/// </summary>
 /// <remarks>
 /// The NPC waits for a player character that comes to greet it, and steps aside for one that wants to pass.
 /// It avoids every <see cref="NpcExclusionZone"/>.
@@ -46,7 +49,8 @@ public sealed class WanderingNpc : Component
     protected override void OnStart()
     {
         home = Transform.Position;
-        // NPCs are unloaded while they are out of view, and start again at their initial position. Another character may be standing there now.
+        // NPCs are unloaded while they are out of view, and start again at their initial position. Another character
+        // may be standing there now.
         if (_agent != null && !HasSpace && _agent.FindSpaceNearby(out var free)) _agent.Warp(free);
         promenade = Objects.FindActive<Promenade>().FirstOrDefault();
         if (Get<ICharacterAnimator>() is { } body) animator = new(body);
@@ -76,8 +80,8 @@ public sealed class WanderingNpc : Component
     // ---- Walking ----
 
     /// <summary>
-    /// Updates an NPC that is walking. The NPC stops while the player character is coming to it, and gives up its path if the path is blocked or no longer
-    /// suitable.
+    /// Updates an NPC that is walking. The NPC stops while the player character is coming to it, and gives up its path
+    /// if the path is blocked or no longer suitable.
     /// </summary>
     private void Walk(Navigator? player)
     {
@@ -89,20 +93,27 @@ public sealed class WanderingNpc : Component
     }
 
     /// <summary>
-    /// Returns whether the NPC is about to enter a zone. Its path led through no zone, but one may have been enabled since the NPC started to walk.
+    /// Returns whether the NPC is about to enter a zone. Its path led through no zone, but one may have been enabled
+    /// since the NPC started to walk.
     /// </summary>
     private bool IsEnteringExclusionZone() =>
         NpcExclusionZone.At(Transform.Position) is null && NpcExclusionZone.At(Transform.Position + _agent!.Velocity.Normalized() * PersonalSpace) is not null;
 
     /// <summary>Returns whether the NPC is about to walk into the player character.</summary>
-    /// <remarks>Checks the destination as well as the velocity. An NPC first walks in the direction that it faces, even if its path leads elsewhere.</remarks>
+    /// <remarks>
+    /// Checks the destination as well as the velocity. An NPC first walks in the direction that it faces, even if its
+    /// path leads elsewhere.
+    /// </remarks>
     private bool IsWalkingInto(Navigator player)
     {
         var offset = (player.Transform.Position - Transform.Position) with { Y = 0 };
         return offset.Length() < PlayerClearance && Vector3.Dot(offset, _agent!.Velocity) > 0 && Vector3.Dot(offset, _agent.Destination - Transform.Position) > 0;
     }
 
-    /// <summary>Returns whether an NPC at a position would stand in the way of the player character, or between it and the camera.</summary>
+    /// <summary>
+    /// Returns whether an NPC at a position would stand in the way of the player character, or between it and the
+    /// camera.
+    /// </summary>
     private static bool IsInWayOf(Vector3 position, Navigator? player)
     {
         if (player == null) return false;
@@ -137,7 +148,8 @@ public sealed class WanderingNpc : Component
     }
 
     /// <summary>
-    /// Collects possible destinations for a walk: free positions near the NPC's initial position, and positions in front of NPCs that stand alone.
+    /// Collects possible destinations for a walk: free positions near the NPC's initial position, and positions in
+    /// front of NPCs that stand alone.
     /// </summary>
     private void CollectDestinations()
     {
@@ -171,7 +183,8 @@ public sealed class WanderingNpc : Component
     }
 
     /// <summary>
-    /// Sends the NPC to a nearby point outside the zone. The point is random, so that another attempt can succeed if there is no path to the first one.
+    /// Sends the NPC to a nearby point outside the zone. The point is random, so that another attempt can succeed if
+    /// there is no path to the first one.
     /// </summary>
     private void LeaveZone(NpcExclusionZone zone)
     {
@@ -184,14 +197,17 @@ public sealed class WanderingNpc : Component
 
     private bool HasSpace => _agent!.HasSpaceAt(Transform.Position, Transform.Position + Transform.Forward);
 
-    /// <summary>Returns whether the NPC overlaps another character or has its head in a wall, and should move to a free position.</summary>
+    /// <summary>
+    /// Returns whether the NPC overlaps another character or has its head in a wall, and should move to a free
+    /// position.
+    /// </summary>
     /// <remarks>
-    /// An NPC can be cramped after it has stepped aside, or when the player character comes very close. It waits for a moment before it moves, because its
-    /// head may only be passing an obstacle while it turns.
+    /// An NPC can be cramped after it has stepped aside, or when the player character comes very close. It waits for a
+    /// moment before it moves, because its head may only be passing an obstacle while it turns.
     /// </remarks>
     /// <param name="target">
-    /// A free position a few steps away. If the player character is too close, a position from which the NPC can face it at a normal distance. If there is no such
-    /// position, the initial position of the NPC.
+    /// A free position a few steps away. If the player character is too close, a position from which the NPC can face
+    /// it at a normal distance. If there is no such position, the initial position of the NPC.
     /// </param>
     private bool IsCramped(Navigator? player, out Vector3 target)
     {
@@ -270,7 +286,8 @@ public sealed class WanderingNpc : Component
         }
     }
 
-    /// <summary>Makes this NPC and the other one take turns in speaking. Both are silent while the player character is near.</summary>
+    /// <summary>Makes this NPC and the other one take turns in speaking.</summary>
+    /// <remarks>Both are silent while the player character is near.</remarks>
     private void Chat(WanderingNpc other)
     {
         if (_attention is { SeesPlayerCharacter: true })
@@ -313,9 +330,13 @@ public sealed class WanderingNpc : Component
 
     private static Vector3 DestinationOf(Navigator player) => player.HasPath ? player.Destination : player.Transform.Position;
 
-    /// <summary>Returns whether the NPC waits for the player character. Ignores a player character that is controlled by a cutscene.</summary>
+    /// <summary>
+    /// Returns whether the NPC waits for the player character. Ignores a player character that is controlled by a
+    /// cutscene.
+    /// </summary>
     /// <remarks>
-    /// The NPC waits for at most <see cref="MaxAttentionTime"/> seconds. Otherwise, a player character that does not move could stop the whole town.
+    /// The NPC waits for at most <see cref="MaxAttentionTime"/> seconds. Otherwise, a player character that does not
+    /// move could stop the whole town.
     /// </remarks>
     private bool IsAttendingTo(Navigator? player)
     {
@@ -345,8 +366,8 @@ public sealed class WanderingNpc : Component
     }
 
     /// <summary>
-    /// Returns whether the NPC stands between the player character and the camera. If it does, it should move to <paramref name="target"/>, a position beside
-    /// the player character.
+    /// Returns whether the NPC stands between the player character and the camera. If it does, it should move to
+    /// <paramref name="target"/>, a position beside the player character.
     /// </summary>
     private bool IsBlockingViewOf(Navigator player, out Vector3 target)
     {
@@ -357,11 +378,12 @@ public sealed class WanderingNpc : Component
 
     /// <summary>Returns whether the NPC is in the way of the player character.</summary>
     /// <remarks>
-    /// The NPC stands still when the player character comes close. If the player character is still very close after some time, the NPC is in its way.
+    /// The NPC stands still when the player character comes close. If the player character is still very close after
+    /// some time, the NPC is in its way.
     /// </remarks>
     /// <param name="target">
-    /// The position to which the NPC should move. It is on a random side of the player character, so that another attempt can succeed if there is no space on
-    /// one side.
+    /// The position to which the NPC should move. It is on a random side of the player character, so that another
+    /// attempt can succeed if there is no space on one side.
     /// </param>
     private bool IsHoldingUp(Navigator player, out Vector3 target)
     {
@@ -372,8 +394,12 @@ public sealed class WanderingNpc : Component
         return true;
     }
 
-    /// <summary>Replaces a position between the player character and the camera by a free one beside or behind it.</summary>
-    /// <remarks>If there is no free one, the NPC goes to the given position, and steps aside again a few seconds later.</remarks>
+    /// <summary>
+    /// Replaces a position between the player character and the camera by a free one beside or behind it.
+    /// </summary>
+    /// <remarks>
+    /// If there is no free one, the NPC goes to the given position, and steps aside again a few seconds later.
+    /// </remarks>
     private Vector3 KeepViewClear(Vector3 position)
     {
         if (CharacterUtilities.ActiveNavigator?.Agent is not { } player || !IsInViewOf(position, player)) return position;

@@ -3,15 +3,24 @@ using Kestry.TouchInput;
 
 namespace Kestry.Characters;
 
-/// <summary>Finds the point on the screen that has to be touched to send the player character to a position. For automatic play.</summary>
+/// <summary>Finds the point on the screen that has to be touched to send the player character to a position.</summary>
+/// <remarks>For automatic play.</remarks>
 public sealed class AutoplayPointer
 {
-    /// <summary>Distances along the path, in metres. Autoplay tries them in this order until it finds a point where a touch reaches the ground.</summary>
-    /// <remarks>Several distances are needed, because another character may hide the ground or receive the touch.</remarks>
-    private static readonly float[] pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
-    /// <summary>Autoplay touches the path at this distance from the character, in metres, if no touch can reach the ground.</summary>
+    /// <summary>
+    /// Distances along the path, in metres. Autoplay tries them in this order until it finds a point where a touch
+    /// reaches the ground.
+    /// </summary>
     /// <remarks>
-    /// An open tray may hide the ground, for example. A tap this close to the character closes the tray, but a tap further away could hit a button of the tray.
+    /// Several distances are needed, because another character may hide the ground or receive the touch.
+    /// </remarks>
+    private static readonly float[] pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
+    /// <summary>
+    /// Autoplay touches the path at this distance from the character, in metres, if no touch can reach the ground.
+    /// </summary>
+    /// <remarks>
+    /// An open tray may hide the ground, for example. A tap this close to the character closes the tray, but a tap
+    /// further away could hit a button of the tray.
     /// </remarks>
     private const float NearDistance = 0.8f;
     /// <summary>Distance in metres at which a position counts as reached.</summary>
@@ -31,7 +40,8 @@ public sealed class AutoplayPointer
     public bool Find(Vector3 goal)
     {
         if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is not { ActiveInHierarchy: true } character || character.Get<Navigator>() is not { } navigator || Camera.Main is not { } camera) return false;
-        // No path can be computed for a sitting character. Use a straight line to the goal instead, because any touch makes the character get up.
+        // No path can be computed for a sitting character. Use a straight line to the goal instead, because any touch
+        // makes the character get up.
         IReadOnlyList<Vector3> corners = navigator.ComputePath(goal, path) ? path.Corners : character.Get<ICharacterNavigator>() is { IsOnAnchor: true } ? [character.Transform.Position, goal] : [];
         if (corners.Count == 0) return false;
         RemainingDistance = 0;
@@ -50,7 +60,10 @@ public sealed class AutoplayPointer
         for (int i = 0; i < DirectionCount; i++) yield return corners[^1] + Vector3.Transform(Vector3.UnitZ * ArrivalDistance, Maths.Rotation(360f / DirectionCount * i, Vector3.UnitY));
     }
 
-    /// <summary>Returns points around the character that autoplay can touch instead of the path, if a tree, for example, hides the whole path.</summary>
+    /// <summary>
+    /// Returns points around the character that autoplay can touch instead of the path, if a tree, for example, hides
+    /// the whole path.
+    /// </summary>
     /// <remarks>
     /// The points nearest to the target are first.
     /// All points bring the character closer to the target, so that it does not walk back and forth forever.
@@ -72,7 +85,8 @@ public sealed class AutoplayPointer
     }
 
     /// <summary>
-    /// Returns whether a touch at a point of the screen would hit the ground near the given position, and no other object that reacts to touches.
+    /// Returns whether a touch at a point of the screen would hit the ground near the given position, and no other
+    /// object that reacts to touches.
     /// </summary>
     private bool IsGroundTouchable(Camera camera, Vector3 position, Vector2 screenPoint) =>
         TouchManager.Instance.FindFirst(screenPoint)?.Get<CameraTouchHandler>() is not null

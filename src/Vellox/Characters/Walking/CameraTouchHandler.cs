@@ -11,19 +11,24 @@ namespace Kestry.Characters;
 /// </remarks>
 public sealed class CameraTouchHandler : Component, ITouchHandler
 {
-    /// <summary>If the navigation mesh is within this many metres of a touched point, the character walks directly there.</summary>
+    /// <summary>
+    /// If the navigation mesh is within this many metres of a touched point, the character walks directly there.
+    /// </summary>
     private const float MaxMeshDistance = 0.25f;
     /// <summary>If the player touches a barrel or a house, the character walks to the ground in front of it.</summary>
     /// <remarks>
-    /// The search for this ground starts at the touched object and continues towards the camera. Both values are in metres.
+    /// The search for this ground starts at the touched object and continues towards the camera. Both values are in
+    /// metres.
     /// </remarks>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
     /// <summary>
-    /// If the player holds a touch where the character cannot walk, the character first continues on its current path. When less than this many metres are
-    /// left, it gets a new destination near the touched point.
+    /// If the player holds a touch where the character cannot walk, the character first continues on its current path.
+    /// When less than this many metres are left, it gets a new destination near the touched point.
     /// </summary>
     private const float MinRemainingDistance = 1;
-    /// <summary>A touch on the sky sends the character towards a point that is this many metres away from the camera.</summary>
+    /// <summary>
+    /// A touch on the sky sends the character towards a point that is this many metres away from the camera.
+    /// </summary>
     private const float SkyDistance = 40;
     /// <summary>A finger that has moved this far leads the character. As a fraction of the screen height.</summary>
     private const float MinLeadDistance = 0.06f;
@@ -33,7 +38,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
-    /// <summary>The layers that count as ground. A touch on the ground sends the character to the touched point.</summary>
+    /// <summary>The layers that count as ground.</summary>
+    /// <remarks>A touch on the ground sends the character to the touched point.</remarks>
     [Authored] private LayerMask _layerMask = LayerMask.None;
     /// <summary>In seconds. A touch that is held for longer leads the character.</summary>
     [Authored] private float _maxTapDuration = 0.15f;
@@ -107,8 +113,12 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     private void RememberLatest(TouchEvent touch) => _latestTouchId = touch.FingerId;
 
-    /// <summary>The character goes to the latest touch, unless it is being led by another finger that has moved over the ground.</summary>
-    /// <remarks>Earlier touches can also begin here, because props that only react to taps pass on all longer touches.</remarks>
+    /// <summary>
+    /// The character goes to the latest touch, unless it is being led by another finger that has moved over the ground.
+    /// </summary>
+    /// <remarks>
+    /// Earlier touches can also begin here, because props that only react to taps pass on all longer touches.
+    /// </remarks>
     public bool FingerBegin(TouchEvent touch)
     {
         if (Input.IsGripping(touch.FingerId)) return false;
@@ -116,7 +126,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         return true;
     }
 
-    /// <summary>Returns whether a touch is the thumb or a curled finger of the hand that points with the finger above it.</summary>
+    /// <summary>
+    /// Returns whether a touch is the thumb or a curled finger of the hand that points with the finger above it.
+    /// </summary>
     private bool IsSameHand(TouchEvent touch) => Clock.Time < _touchStartTime + MaxLandingTime && touch.Position.Y < _touchPosition.Y;
 
     public void FingerMove(TouchEvent touch)
@@ -212,14 +224,15 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     /// <remarks>
-    /// Moving the target makes the character walk to it. If the player touches the same point again, the target does not move.
+    /// Moving the target makes the character walk to it. If the player touches the same point again, the target does
+    /// not move.
     /// The destination is then set directly, because the character may have been stopped or moved since the last touch.
     /// </remarks>
     private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
     {
         if (navigator.Target is not { } target) return;
-        // Friends step aside once. If they did so again and again, the player could not lead the character to them. Anyone else stays, so the character stops
-        // before them.
+        // Friends step aside once. If they did so again and again, the player could not lead the character to them.
+        // Anyone else stays, so the character stops before them.
         if (navigator is CharacterNavigator { IsControllable: true } walker) walker.ClearDestination(point, _movedFriends);
         point = navigator.Agent?.StopBefore(point) ?? point;
         var before = target.Position;
@@ -229,8 +242,13 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (!_hasSetDestination) _hasSetDestination = target.Position != before || navigator.SetDestination(point, false);
     }
 
-    /// <summary>Lets the character react if it cannot reach the touched position, so that no tap is without effect.</summary>
-    /// <remarks>Has no effect on a sitting character, which gets up at any touch, or on a character that is controlled by a cutscene.</remarks>
+    /// <summary>
+    /// Lets the character react if it cannot reach the touched position, so that no tap is without effect.
+    /// </summary>
+    /// <remarks>
+    /// Has no effect on a sitting character, which gets up at any touch, or on a character that is controlled by a
+    /// cutscene.
+    /// </remarks>
     private void ReactIfUnreachable(ICharacterNavigator navigator, Vector2 touchedPoint)
     {
         if (navigator is { IsControllable: true, IsOnAnchor: false, Agent.IsActiveAndEnabled: true, SceneObject: { } character } && FindTouchedPosition(touchedPoint) is { } touchedPosition)
@@ -239,11 +257,12 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     /// <summary>Returns where a touch sends the character. Null if it has no effect.</summary>
     /// <remarks>
-    /// A tap on ground that can be reached always leads there. A tap on anything else only leads into an exit if it is on the gate of this exit. Otherwise, the
-    /// character stops before the exit.
+    /// A tap on ground that can be reached always leads there. A tap on anything else only leads into an exit if it is
+    /// on the gate of this exit. Otherwise, the character stops before the exit.
     /// </remarks>
     /// <param name="isHeld">
-    /// True while a touch is held to lead the character. Such a touch ignores objects such as barrels and gates, because the finger may only be passing over them.
+    /// True while a touch is held to lead the character. Such a touch ignores objects such as barrels and gates,
+    /// because the finger may only be passing over them.
     /// </param>
     private Vector3? FindGround(Vector2 screenPosition, bool isHeld)
     {
@@ -266,7 +285,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         return FindGroundBeforeExit(touchedGround ?? FindTouchedPosition(screenPosition));
     }
 
-    /// <summary>Returns the exit in front of a position to which a held touch leads. Null if the character does not stop there.</summary>
+    /// <summary>
+    /// Returns the exit in front of a position to which a held touch leads. Null if the character does not stop there.
+    /// </summary>
     /// <remarks>Otherwise, the character would stop on the path behind the gate, and not leave the stage.</remarks>
     private static Vector3? FindExitBefore(Vector3 goal)
     {
@@ -278,16 +299,24 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private bool IsGround(Hit? touched) => touched is { } hit && _layerMask.Has(hit.Collider.Object.Layer);
 
     /// <summary>Returns the ground below a touched object, or null if there is no object.</summary>
-    /// <remarks>If the player touches a roof, the character walks to the ground below it. Without this method, it would walk to the lawn behind the house.</remarks>
+    /// <remarks>
+    /// If the player touches a roof, the character walks to the ground below it. Without this method, it would walk to
+    /// the lawn behind the house.
+    /// </remarks>
     private Vector3? FindGroundBelow(Hit? touched) =>
         touched is { Collider: MeshCollider } hit && !IsGround(touched) && Physics.Raycast(new(hit.Point, -Vector3.UnitY), out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? ground.Point : null;
 
-    /// <summary>If the touched ground can't be reached, leads the character along the edge of the navigation mesh. Otherwise, it could stop just before an exit.</summary>
+    /// <summary>
+    /// If the touched ground can't be reached, leads the character along the edge of the navigation mesh. Otherwise, it
+    /// could stop just before an exit.
+    /// </summary>
     private static Vector3? FindGroundForHeldTouch(Vector3 point) =>
         Navigation.Nearest(point, MaxMeshDistance, Navigation.AllAreas, out var ground)
         || ActiveNavigator?.Agent is { RemainingDistance: < MinRemainingDistance } && Navigation.Nearest(point, GroundSearchDistance, Navigation.AllAreas, out ground) ? EdgeClearance.Apply(point, ground.Point) : null;
 
-    /// <summary>Returns the ground in front of a touched point that can't be reached, as seen from the camera.</summary>
+    /// <summary>
+    /// Returns the ground in front of a touched point that can't be reached, as seen from the camera.
+    /// </summary>
     private Vector3? FindGroundBefore(Vector3? touchedGround)
     {
         if (touchedGround is not { } point) return null;
@@ -297,8 +326,13 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         return null;
     }
 
-    /// <summary>Returns where the character stops if the nearest ground is in an exit that the player has not touched.</summary>
-    /// <remarks>This is the ground below the finger on the screen, or that on the straight line to the character, whichever is nearer to the touched position.</remarks>
+    /// <summary>
+    /// Returns where the character stops if the nearest ground is in an exit that the player has not touched.
+    /// </summary>
+    /// <remarks>
+    /// This is the ground below the finger on the screen, or that on the straight line to the character, whichever is
+    /// nearer to the touched position.
+    /// </remarks>
     private Vector3? FindGroundBeforeExit(Vector3? touchedPosition)
     {
         if (touchedPosition is not { } position || ActiveNavigator?.SceneObject?.Transform.Position is not { } characterPosition) return null;
@@ -319,11 +353,15 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         return null;
     }
 
-    /// <summary>Returns the ground that is nearest to a touched position, which may be in the sea, on a roof or in the sky.</summary>
+    /// <summary>
+    /// Returns the ground that is nearest to a touched position, which may be in the sea, on a roof or in the sky.
+    /// </summary>
     private static Vector3? FindNearestGround(Vector3? touchedPosition) =>
         touchedPosition is { } position && Navigation.Nearest(position, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? EdgeClearance.Apply(position, ground.Point) : null;
 
-    /// <summary>Returns the touched position at the height of the character, no matter whether the character can walk there.</summary>
+    /// <summary>
+    /// Returns the touched position at the height of the character, no matter whether the character can walk there.
+    /// </summary>
     private Vector3? FindTouchedPosition(Vector2 screenPosition)
     {
         if (_camera == null || ActiveNavigator?.SceneObject?.Transform.Position is not { } characterPosition) return null;

@@ -2,10 +2,12 @@ using Kestry.Hotspots;
 
 namespace Kestry.Characters;
 
-/// <summary>Tells taps on an exit from those beside it. Only the former lead the player character into the exit.</summary>
+/// <summary>
+/// Tells taps on an exit from those beside it. Only the former lead the player character into the exit.
+/// </summary>
 /// <remarks>
-/// A tap is on an exit if it hits something in it or in its gate, or if it hits something behind the gate that can't be reached, such as the sea. Held touches ignore
-/// gates, because the finger may only be passing over them.
+/// A tap is on an exit if it hits something in it or in its gate, or if it hits something behind the gate that can't be
+/// reached, such as the sea. Held touches ignore gates, because the finger may only be passing over them.
 /// </remarks>
 public sealed class ExitGate : Component
 {
@@ -25,7 +27,8 @@ public sealed class ExitGate : Component
     protected override void OnEnabled() => s_all.Add(this);
     protected override void OnDisabled() => s_all.Remove(this);
 
-    /// <summary>Returns where a touch leads that hits something at this position. Null if the position is neither in an exit nor in its gate.</summary>
+    /// <summary>Returns where a touch leads that hits something at this position.</summary>
+    /// <remarks>Null if the position is neither in an exit nor in its gate.</remarks>
     public static Vector3? FindAt(Vector3 position)
     {
         foreach (var exit in s_all)
@@ -44,8 +47,11 @@ public sealed class ExitGate : Component
         return null;
     }
 
-    /// <summary>Returns where a touch leads that hits the gate of an exit, or something behind the gate. Null if the touch hits no gate.</summary>
-    /// <param name="maxDistance">Distance from the camera to the touched object. A gate behind this object is not touched.</param>
+    /// <summary>Returns where a touch leads that hits the gate of an exit, or something behind the gate.</summary>
+    /// <remarks>Null if the touch hits no gate.</remarks>
+    /// <param name="maxDistance">
+    /// Distance from the camera to the touched object. A gate behind this object is not touched.
+    /// </param>
     public static Vector3? FindTouched(Ray touch, float maxDistance)
     {
         foreach (var exit in s_all)

@@ -2,8 +2,14 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>The touches that began on a UI element and have not left it since. Such a touch can't drop an object on this element.</summary>
-/// <remarks>Touches are compared with the position that the element has when its panel is open, even while the panel is hidden or sliding in.</remarks>
+/// <summary>
+/// The touches that began on a UI element and have not left it since. Such a touch can't drop an object on this
+/// element.
+/// </summary>
+/// <remarks>
+/// Touches are compared with the position that the element has when its panel is open, even while the panel is hidden
+/// or sliding in.
+/// </remarks>
 internal sealed class EarlyTouches
 {
     private readonly HashSet<int> _fingerIds = [];

@@ -12,7 +12,8 @@ public interface ICarousel
 /// <summary>Gives access to all loaded trays.</summary>
 public interface ICarouselService
 {
-    /// <summary>Returns the tray with this ID, or null. If there are several, the one that was registered first.</summary>
+    /// <summary>Returns the tray with this ID, or null.</summary>
+    /// <remarks>If there are several, the one that was registered first.</remarks>
     ICarousel? GetCarousel(string id);
     void HideAllCarousels(bool snap);
     void RegisterCarousel(ICarousel carousel);

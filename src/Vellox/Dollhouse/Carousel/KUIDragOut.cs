@@ -4,7 +4,8 @@ namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>Decides whether a press on a tile is a tap, scrolls the tray, or takes the item out of the tray.</summary>
 /// <remarks>
-/// An item is taken out if the player holds its tile long enough, drags far enough, or drags into <see cref="_dragZone"/>.
+/// An item is taken out if the player holds its tile long enough, drags far enough, or drags into
+/// <see cref="_dragZone"/>.
 /// All other events are passed on to the tile and the tray.
 /// </remarks>
 public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEndDragHandler, IPointerDownHandler, IPointerUpHandler
@@ -13,7 +14,8 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     /// <summary>Seconds.</summary>
     [Authored] private float _holdTime = 1;
     [Authored] private bool _dragByDistance = true;
-    /// <summary>Minimum drag to the right and up, in canvas units. Negative values mean left and down; 0 accepts any distance along that axis.</summary>
+    /// <summary>Minimum drag to the right and up, in canvas units.</summary>
+    /// <remarks>Negative values mean left and down; 0 accepts any distance along that axis.</remarks>
     [Authored] private Vector2 _dragDistance = new(0, 20);
     [Authored] private bool _dragByZone = false;
     [Authored] private LayoutRect? _dragZone = null;

@@ -18,8 +18,8 @@ public interface IDropZone
 
 /// <summary>An area of the screen that accepts objects that are dropped on it.</summary>
 /// <remarks>
-/// Touches come directly from the <see cref="TouchManager"/>. The events of the event system can be too late: after a quick touch, they are raised when the
-/// object has already been put down.
+/// Touches come directly from the <see cref="TouchManager"/>. The events of the event system can be too late: after a
+/// quick touch, they are raised when the object has already been put down.
 /// </remarks>
 public class KUIDropZone : Component, IDropZone
 {
@@ -59,8 +59,13 @@ public class KUIDropZone : Component, IDropZone
 
     // ---- Touches ----
 
-    /// <summary>Checks the last touch again in each frame, because the drop zone may slide in under a finger that does not move.</summary>
-    /// <remarks>Sets <see cref="DraggedItem"/> to null if the player no longer holds that item, for example because the app was paused.</remarks>
+    /// <summary>
+    /// Checks the last touch again in each frame, because the drop zone may slide in under a finger that does not move.
+    /// </summary>
+    /// <remarks>
+    /// Sets <see cref="DraggedItem"/> to null if the player no longer holds that item, for example because the app was
+    /// paused.
+    /// </remarks>
     protected override void Update()
     {
         if (DraggedItem is { IsHeld: false }) Leave();
@@ -108,14 +113,15 @@ public class KUIDropZone : Component, IDropZone
     protected virtual void OnDropping(IDraggable item) { }
 
     /// <summary>
-    /// Returns whether a touch is over the drop zone. If the zone has slid in under the finger, the touch doesn't count until the finger has left the zone
-    /// once.
+    /// Returns whether a touch is over the drop zone. If the zone has slid in under the finger, the touch doesn't count
+    /// until the finger has left the zone once.
     /// </summary>
     public bool IsTarget(TouchEvent touch) =>
         !_earlyTouches.Contains(touch.FingerId) && Transform is LayoutRect rect
         && LayoutRect.ScreenToLocal(rect, touch.Position, Object.InParents<Canvas>()?.Root.Camera, out var localPoint) && rect.Rect.Contains(localPoint);
 
-    /// <summary>Searches the objects under the touch for the one that is being dragged. Returns null if there is none.</summary>
+    /// <summary>Searches the objects under the touch for the one that is being dragged.</summary>
+    /// <remarks>Returns null if there is none.</remarks>
     public virtual IDraggable? GetFirstDraggableItem(TouchEvent touch)
     {
         if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return null;

@@ -8,7 +8,8 @@ namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>The chest that returns props to their trays.</summary>
 /// <remarks>
-/// A prop that is held over the chest shrinks into it, with everything that stands or sits on the prop. The prop grows back if the finger moves on.
+/// A prop that is held over the chest shrinks into it, with everything that stands or sits on the prop. The prop grows
+/// back if the finger moves on.
 /// </remarks>
 public sealed class DollhouseKUIDropZone : KUIDropZone
 {
@@ -16,9 +17,14 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     [Authored] private Sprite? _openedSprite = null, _closedSprite = null;
     [Authored] private ParticleSystem? _deleteParticleSystem = null;
     [Authored] private AudioClip? _sfxDropped = null;
-    /// <summary>Seconds between dropping a prop into the chest and <see cref="IDollhouseService.PropReleased"/>.</summary>
+    /// <summary>
+    /// Seconds between dropping a prop into the chest and <see cref="IDollhouseService.PropReleased"/>.
+    /// </summary>
     [Authored] private float _deleteDelay = 1;
-    /// <summary>The open chest pulses: maximum scale, duration of one pulse in seconds, and pause before the next pulse in seconds.</summary>
+    /// <summary>
+    /// The open chest pulses: maximum scale, duration of one pulse in seconds, and pause before the next pulse in
+    /// seconds.
+    /// </summary>
     [Authored] private float _scale = 1.1f, _duration = 0.7f, _delay = 0.5f;
     /// <summary>Seconds in which a prop shrinks into the chest, or grows back.</summary>
     [Authored] private float _shrinkDuration = 0.25f, _growDuration = 0.25f;
@@ -27,7 +33,8 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     private Sequence? _pulse;
 
     /// <summary>
-    /// Raised for each prop that is dropped into the chest. If other props stand or sit on the dropped prop, the event is also raised for each of them.
+    /// Raised for each prop that is dropped into the chest. If other props stand or sit on the dropped prop, the event
+    /// is also raised for each of them.
     /// </summary>
     public event Action<EditModeProp>? PropDropped;
 
@@ -63,7 +70,8 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     // ---- Dragged props ----
 
     /// <summary>
-    /// Returns the prop that this touch drags. Searches by touch ID: the prop may lag behind the finger, and would then be missed by a search under the finger.
+    /// Returns the prop that this touch drags. Searches by touch ID: the prop may lag behind the finger, and would then
+    /// be missed by a search under the finger.
     /// </summary>
     public override IDraggable? GetFirstDraggableItem(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), prop => prop.TouchId == touch.FingerId);
 
@@ -80,8 +88,8 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     }
 
     /// <summary>
-    /// Shrinks the prop into the chest. The chest is near the edge of the screen, where a dragged prop scrolls the view. To prevent this, the camera stops
-    /// following the prop.
+    /// Shrinks the prop into the chest. The chest is near the edge of the screen, where a dragged prop scrolls the
+    /// view. To prevent this, the camera stops following the prop.
     /// </summary>
     private void PausePropPlacement(EditModeProp prop)
     {

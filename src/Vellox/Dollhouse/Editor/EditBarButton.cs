@@ -4,7 +4,8 @@ using Kestry.Inventory;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// A button for one item in a tray. Dragging the finger off the button takes the item out of the tray. Dragging within the button scrolls the tray.
+/// A button for one item in a tray. Dragging the finger off the button takes the item out of the tray. Dragging within
+/// the button scrolls the tray.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExitHandler, IPointerUpHandler, IDragHandler, IBeginDragHandler, IEndDragHandler
@@ -21,7 +22,9 @@ public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExit
     public IItem? LinkedItem { get; private set; }
     public Image? ItemImage => _itemImage;
 
-    /// <param name="assetGroupRootPath">Folder of the icons, which are named by item ID. If null or empty, the button shows the ID instead.</param>
+    /// <param name="assetGroupRootPath">
+    /// Folder of the icons, which are named by item ID. If null or empty, the button shows the ID instead.
+    /// </param>
     public void Initialize(IItem linkedItem, ScrollRect scrollRectParent, Action<EditBarButton> onDragOutCallback, string? assetGroupRootPath)
     {
         ArgumentNullException.ThrowIfNull(linkedItem);

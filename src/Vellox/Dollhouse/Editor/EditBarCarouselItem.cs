@@ -7,7 +7,8 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>A tile in the trays of the room. New items have a badge. Items that are not earned yet are gift-wrapped.</summary>
+/// <summary>A tile in the trays of the room.</summary>
+/// <remarks>New items have a badge. Items that are not earned yet are gift-wrapped.</remarks>
 public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 {
     private const float PressedScale = 0.9f;
@@ -150,7 +151,8 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         SetPressedDown();
     }
 
-    /// <summary>Ends the press. It is not a tap if the touch was cancelled, for example because another view has opened.</summary>
+    /// <summary>Ends the press.</summary>
+    /// <remarks>It is not a tap if the touch was cancelled, for example because another view has opened.</remarks>
     public void OnPointerUp(PointerEvent e)
     {
         _pointers.Remove(e.PointerId);
@@ -158,7 +160,8 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         else if (_pointers.Count == 0) EndPress();
     }
 
-    /// <summary>A press becomes a drag only if the finger moves along the tray. After a small movement up or down, it still counts as a tap.</summary>
+    /// <summary>A press becomes a drag only if the finger moves along the tray.</summary>
+    /// <remarks>After a small movement up or down, it still counts as a tap.</remarks>
     public void OnDrag(PointerEvent e)
     {
         if (_isPressed && !IsTouchHeld() && Math.Abs(e.Position.X - e.PressPosition.X) >= e.System!.DragThreshold) OnBeginDrag();
@@ -173,7 +176,8 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         Room?.IsDragging = false;
     }
 
-    /// <summary>Makes the gift-wrapped tile of an unearned item rattle. The narrator explains how to earn the item, unless she has just done so.</summary>
+    /// <summary>Makes the gift-wrapped tile of an unearned item rattle.</summary>
+    /// <remarks>The narrator explains how to earn the item, unless she has just done so.</remarks>
     public void OnPointerClick(PointerEvent e)
     {
         if (!IsUnearned) return;

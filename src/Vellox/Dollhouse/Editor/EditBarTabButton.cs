@@ -54,9 +54,13 @@ public sealed class EditBarTabButton : Component
         _badge!.Refresh();
     }
 
-    /// <summary>When the tray is opened for the first time, scrolls once to the item that was earned last, unless all earned items fit into the tray.</summary>
+    /// <summary>
+    /// When the tray is opened for the first time, scrolls once to the item that was earned last, unless all earned
+    /// items fit into the tray.
+    /// </summary>
     /// <remarks>
-    /// It scrolls by a single tile. If more tiles passed the same position within a second, the tray would flash, because the gaps between them are dark.
+    /// It scrolls by a single tile. If more tiles passed the same position within a second, the tray would flash,
+    /// because the gaps between them are dark.
     /// </remarks>
     private void Initialize()
     {

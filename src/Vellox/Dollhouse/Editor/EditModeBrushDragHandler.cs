@@ -4,7 +4,10 @@ using Kestry.Vellox.Dollhouse.Painting;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Drags a brush with a pattern. The surface under the brush shows a preview, and keeps the pattern if the brush is released there.</summary>
+/// <summary>
+/// Drags a brush with a pattern. The surface under the brush shows a preview, and keeps the pattern if the brush is
+/// released there.
+/// </summary>
 public sealed class EditModeBrushDragHandler : Component
 {
     private static readonly int _paintable = Layers.Mask(["Default", "Terrain", "PaintTarget", "PropTouchInteraction"]);
@@ -25,7 +28,9 @@ public sealed class EditModeBrushDragHandler : Component
     public bool BrushActive => _activePattern is not null;
 
     /// <param name="e">The event that dragged the pattern out, or null after a tap.</param>
-    /// <param name="target">The point of the screen to paint after a tap. By default, the wall in the middle is painted.</param>
+    /// <param name="target">
+    /// The point of the screen to paint after a tap. By default, the wall in the middle is painted.
+    /// </param>
     public void Carry(string id, AssetReference pattern, PointerEvent? e, Vector2? target = null)
     {
         (_patternId, _activeTextureAssetReference) = (id, pattern);
@@ -51,7 +56,8 @@ public sealed class EditModeBrushDragHandler : Component
 
     protected override void LateUpdate()
     {
-        // Wait until the pattern has loaded. If the player releases the brush before that, the surface is painted as soon as the pattern has loaded.
+        // Wait until the pattern has loaded. If the player releases the brush before that, the surface is painted as
+        // soon as the pattern has loaded.
         if (_activePattern is not { IsDone: true } loaded) return;
         if (loaded.Result is not { } pattern)
         {
@@ -77,7 +83,8 @@ public sealed class EditModeBrushDragHandler : Component
         _paintableTarget = target;
     }
 
-    /// <summary>Returns the nearest surface under the touch that can be painted. Other objects in front of it are ignored.</summary>
+    /// <summary>Returns the nearest surface under the touch that can be painted.</summary>
+    /// <remarks>Other objects in front of it are ignored.</remarks>
     public PaintableTarget? RaycastPaintableTarget(Vector2 touchPosition)
     {
         if (Camera.Main is not { } camera) return null;

@@ -5,9 +5,12 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Tracks the touch that drags an item out of a tray. This object covers the trays, but lets all touches through.</summary>
+/// <summary>
+/// Tracks the touch that drags an item out of a tray. This object covers the trays, but lets all touches through.
+/// </summary>
 /// <remarks>
-/// Touches are handled before UI events. So the touch may already have ended when <see cref="Follow"/> is called. Use <see cref="IsFollowing"/> to check this.
+/// Touches are handled before UI events. So the touch may already have ended when <see cref="Follow"/> is called. Use
+/// <see cref="IsFollowing"/> to check this.
 /// </remarks>
 public sealed class EditModeDragHandler : Component, ITouchable
 {
@@ -20,7 +23,8 @@ public sealed class EditModeDragHandler : Component, ITouchable
     /// <summary>The latest event of the tracked touch. Still available after its end.</summary>
     public TouchEvent LastTouchEvent { get; private set; }
     public bool IsFollowing => _fingerId is not null;
-    /// <summary>True once the tracked touch has been outside the trays. Until then, the prop is not placed at the position of the touch.</summary>
+    /// <summary>True once the tracked touch has been outside the trays.</summary>
+    /// <remarks>Until then, the prop is not placed at the position of the touch.</remarks>
     public bool HasLeftTrays => !_earlyTouches.Contains(LastTouchEvent.FingerId);
 
     protected override void OnEnabled()

@@ -6,7 +6,8 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Moves a prop from its tray to the finger when the prop has loaded. From then on, it is dragged like a prop picked up in the room.</summary>
+/// <summary>Moves a prop from its tray to the finger when the prop has loaded.</summary>
+/// <remarks>From then on, it is dragged like a prop picked up in the room.</remarks>
 public sealed class EditModePropDragHandler : Component
 {
     [Authored] private EditModeDragHandler? _finger = null;
@@ -26,7 +27,8 @@ public sealed class EditModePropDragHandler : Component
     private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
 
     /// <param name="e">
-    /// The event that dragged the prop out of its tray. If this is null, the player has only tapped the prop, and it is placed in the centre.
+    /// The event that dragged the prop out of its tray. If this is null, the player has only tapped the prop, and it is
+    /// placed in the centre.
     /// </param>
     public void Carry(EditModePropProxy proxy, PointerEvent? e)
     {
@@ -35,7 +37,9 @@ public sealed class EditModePropDragHandler : Component
         Room!.IsTrayInteractable = false;
     }
 
-    /// <summary>Stops waiting for a prop that is still loading, because edit mode has ended or loading has failed.</summary>
+    /// <summary>
+    /// Stops waiting for a prop that is still loading, because edit mode has ended or loading has failed.
+    /// </summary>
     public void Cancel()
     {
         if (_loadingProxy is not { } failed) return;
@@ -61,7 +65,8 @@ public sealed class EditModePropDragHandler : Component
         var touch = _spawnAtCenterCamera ? new(0, camera.PixelRect.Center, default, 0, 1, TouchPhase.Moved) : _finger!.LastTouchEvent;
         (prop.Transform.LocalPosition, prop.Transform.LocalRotation) = (Vector3.Zero, Quaternion.Identity);
         proxy.Transform.Position = FindFloor(camera, touch.Position);
-        // Simulate a touch that begins at the foot of the prop and then moves to the current position of the finger. This puts the foot under the finger.
+        // Simulate a touch that begins at the foot of the prop and then moves to the current position of the finger.
+        // This puts the foot under the finger.
         prop.SimulateOnTouchBegan(touch with { Position = camera.WorldToScreen(proxy.Transform.Position).XY(), Phase = TouchPhase.Began });
         prop.SimulateOnTouchMoved(touch);
         (_draggedProp, _lastMove) = (prop, touch);
@@ -70,7 +75,8 @@ public sealed class EditModePropDragHandler : Component
         if (_spawnAtCenterCamera || !_finger!.IsFollowing) Release(prop, touch);
     }
 
-    /// <summary>The player has taken a character out of its tray. From now on, this is the active character, even after the player has left the room.</summary>
+    /// <summary>The player has taken a character out of its tray.</summary>
+    /// <remarks>From now on, this is the active character, even after the player has left the room.</remarks>
     private static void SetPlayerCharacter(ICharacter character)
     {
         StageCharacterManager.LastSelectedCharacterId = character.ID;
@@ -81,7 +87,8 @@ public sealed class EditModePropDragHandler : Component
     {
         if (EditModeDragHandler.GetTouchWorldPosition(point) is { } floor) return floor;
         var ray = camera.ScreenRay(point);
-        // The finger may be on a tray, at a point of the screen where the room has no floor. Use the nearest walkable point instead.
+        // The finger may be on a tray, at a point of the screen where the room has no floor. Use the nearest walkable
+        // point instead.
         var below = ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) ? ray.At(distance) : default;
         return Navigation.Nearest(below, float.MaxValue, Navigation.AllAreas, out var ground) ? ground.Point : below;
     }

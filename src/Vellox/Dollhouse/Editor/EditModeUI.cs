@@ -13,8 +13,13 @@ using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>The UI for furnishing a room: a bar with trays, a brush for patterns, and a chest that returns props to their trays.</summary>
-/// <remarks>While a prop or the brush is being dragged, the bar with the trays is hidden. The chest is visible instead, except during the tutorial.</remarks>
+/// <summary>
+/// The UI for furnishing a room: a bar with trays, a brush for patterns, and a chest that returns props to their trays.
+/// </summary>
+/// <remarks>
+/// While a prop or the brush is being dragged, the bar with the trays is hidden. The chest is visible instead, except
+/// during the tutorial.
+/// </remarks>
 public sealed class EditModeUI : Component
 {
     public const string CharacterTabInventoryId = "Character", FurnitureTabInventoryId = "Furniture", TextureTabInventoryId = "Texture";
@@ -32,8 +37,12 @@ public sealed class EditModeUI : Component
 
     private readonly EditStatistics _period = new();
     private IDollhouseService? _dollhouseService;
-    /// <summary>The item that the player is taking out of a tray, and the collection from which it was removed.</summary>
-    /// <remarks>Item is null if the player takes out a character, because characters are never removed from their collection.</remarks>
+    /// <summary>
+    /// The item that the player is taking out of a tray, and the collection from which it was removed.
+    /// </summary>
+    /// <remarks>
+    /// Item is null if the player takes out a character, because characters are never removed from their collection.
+    /// </remarks>
     private (ItemCollection Tray, IItem? Item)? _pendingItem;
     private KUICarouselItem? _lastPaint;                     // the tile of the paint that is still on the brush
     private bool _editBarOpen;
@@ -177,7 +186,8 @@ public sealed class EditModeUI : Component
     }
 
     /// <summary>
-    /// Disables navigation while the player furnishes the room, so that touches don't move the player character. Seated characters are not affected.
+    /// Disables navigation while the player furnishes the room, so that touches don't move the player character. Seated
+    /// characters are not affected.
     /// </summary>
     private static void SetCharacterNavigationActive(bool isActive)
     {
@@ -208,7 +218,9 @@ public sealed class EditModeUI : Component
         else if (pressed.TabInventoryId == FurnitureTabInventoryId) Tutorial?.OnFurnitureTabOpened();
     }
 
-    /// <summary>During the tutorial, only the furniture is available, and the paints as soon as the tutorial asks for them.</summary>
+    /// <summary>
+    /// During the tutorial, only the furniture is available, and the paints as soon as the tutorial asks for them.
+    /// </summary>
     private static bool IsAvailable(EditBarTabButton tab) => tab.TabInventoryId switch
     {
         FurnitureTabInventoryId => true,
@@ -294,7 +306,10 @@ public sealed class EditModeUI : Component
         _animator!.SetupCurrentBar();
     }
 
-    /// <summary>Saves the room before the tray: if the app is killed in between, the player has the item twice instead of losing it.</summary>
+    /// <summary>
+    /// Saves the room before the tray: if the app is killed in between, the player has the item twice instead of losing
+    /// it.
+    /// </summary>
     private void OnItemReleased(bool success)
     {
         if (_pendingItem is var (tray, _) && !_editModePropDragHandler!.IsBusy)

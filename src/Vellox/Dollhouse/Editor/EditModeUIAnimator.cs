@@ -6,13 +6,16 @@ using Kestry.Vellox.WorldMap;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// Slides the panels of the furnishing UI in and out, and switches between tabs. The bar that contains the tabs takes the colour of the open tab.
+/// Slides the panels of the furnishing UI in and out, and switches between tabs. The bar that contains the tabs takes
+/// the colour of the open tab.
 /// </summary>
 public sealed class EditModeUIAnimator : Component
 {
     private static readonly int s_rampPosition = Material.PropertyId("_RampPosition");
 
-    /// <summary>The bar with the trays, the button that opens this bar, and the chest that returns props to their trays.</summary>
+    /// <summary>
+    /// The bar with the trays, the button that opens this bar, and the chest that returns props to their trays.
+    /// </summary>
     [Authored] private KUIPanel? _editBarPanel = null, _editButtonPanel = null, _cancelPanel = null;
     /// <summary>Contains the button that opens the world map.</summary>
     [Authored] private WorldMapPanel? _mainMenuPanel = null;
@@ -95,7 +98,8 @@ public sealed class EditModeUIAnimator : Component
         if (playAudio) PlayUISFX(_sfxUITabSelect);
     }
 
-    /// <summary>Shows an icon if the open tray is empty. Call this method again when the content of the tray has changed.</summary>
+    /// <summary>Shows an icon if the open tray is empty.</summary>
+    /// <remarks>Call this method again when the content of the tray has changed.</remarks>
     public void SetupCurrentBar() => _noItemIcon!.SetActive(ActiveTab.NumItemsInCarousel == 0);
 
     private void UpdateBarColour()

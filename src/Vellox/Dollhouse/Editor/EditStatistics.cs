@@ -4,7 +4,9 @@ using EventValue = Kestry.Vellox.Telemetry.EventTelemetry.EventPropertyValue;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Counts what the player places and removes while the edit bar is open, and reports the totals when it is closed.</summary>
+/// <summary>
+/// Counts what the player places and removes while the edit bar is open, and reports the totals when it is closed.
+/// </summary>
 /// <remarks>Reports the ID of an item only when the player places it for the first time ever.</remarks>
 internal sealed class EditStatistics
 {

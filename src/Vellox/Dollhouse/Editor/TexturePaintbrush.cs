@@ -2,7 +2,9 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>The brush that the player drags onto a wall, a floor or a piece of furniture to paint it with a pattern.</summary>
+/// <summary>
+/// The brush that the player drags onto a wall, a floor or a piece of furniture to paint it with a pattern.
+/// </summary>
 public sealed class TexturePaintbrush : Component
 {
     public enum PaintMode { None = 0, Painting = 1 }

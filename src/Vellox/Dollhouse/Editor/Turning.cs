@@ -13,6 +13,8 @@ public sealed class AutoRotator : Component
 /// <summary>Keeps an image upright on a tile that is rotated.</summary>
 public sealed class TextureOrienter : Component
 {
-    /// <param name="tileRotation">How far the tile has just been rotated, in degrees. The image is rotated back by the same angles.</param>
+    /// <param name="tileRotation">
+    /// How far the tile has just been rotated, in degrees. The image is rotated back by the same angles.
+    /// </param>
     public void MaintainOrientation(Vector3 tileRotation) => Transform.LocalEuler -= tileRotation;
 }

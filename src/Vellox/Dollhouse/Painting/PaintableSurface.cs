@@ -2,7 +2,8 @@ using Kestry.Proxies.GameObjects;
 
 namespace Kestry.Vellox.Dollhouse.Painting;
 
-/// <summary>A wall or floor that can be painted. Its pattern is saved by a <see cref="PaintableSurfaceProxy"/>.</summary>
+/// <summary>A wall or floor that can be painted.</summary>
+/// <remarks>Its pattern is saved by a <see cref="PaintableSurfaceProxy"/>.</remarks>
 public sealed class PaintableSurfaceTarget : PaintableTarget, IPaintable
 {
     /// <summary>Saves the pattern. Without a proxy, the pattern is lost when the room is left.</summary>

@@ -10,7 +10,8 @@ public sealed class PaintableTags(string value) : Tag(value)
 }
 
 /// <summary>
-/// An object that can be painted with a pattern. It saves the asset reference of the pattern, and shows the pattern again when the object has been reloaded.
+/// An object that can be painted with a pattern. It saves the asset reference of the pattern, and shows the pattern
+/// again when the object has been reloaded.
 /// </summary>
 public interface IPaintable
 {
@@ -22,7 +23,9 @@ public interface IPaintable
 }
 
 /// <summary>A surface that can be painted with a pattern, such as a wall, the floor, or the cloth of a sofa.</summary>
-/// <remarks>The surface shows a preview while the brush is held over it, and can be restored to its original look.</remarks>
+/// <remarks>
+/// The surface shows a preview while the brush is held over it, and can be restored to its original look.
+/// </remarks>
 public abstract class PaintableTarget : Component
 {
     public enum TargetTexture { MainTexture, TilingTexture }
@@ -55,7 +58,8 @@ public abstract class PaintableTarget : Component
     }
 
     /// <summary>
-    /// Reads the original look from the material. Has to be called before the first pattern is set, which can happen before <see cref="OnWake"/>.
+    /// Reads the original look from the material. Has to be called before the first pattern is set, which can happen
+    /// before <see cref="OnWake"/>.
     /// </summary>
     public void Initialize()
     {
@@ -76,7 +80,9 @@ public abstract class PaintableTarget : Component
 
     // ---- Painting ----
 
-    /// <param name="assetReference">The reference to save, so that the pattern can be restored. Null if it is already saved.</param>
+    /// <param name="assetReference">
+    /// The reference to save, so that the pattern can be restored. Null if it is already saved.
+    /// </param>
     public virtual void SetPattern(Texture pattern, AssetReference? assetReference)
     {
         Initialize();

@@ -5,7 +5,8 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>The seats of a piece of furniture in the room. For each seat, the character that sits there is saved under a key of its own.</summary>
+/// <summary>The seats of a piece of furniture in the room.</summary>
+/// <remarks>For each seat, the character that sits there is saved under a key of its own.</remarks>
 public class CharacterPropFurniture : Component
 {
     /// <summary>How the furniture is highlighted while a character that could sit down is held over it.</summary>
@@ -44,7 +45,8 @@ public class CharacterPropFurniture : Component
     /// <summary>Raised when a character has reached its seat, or has left it.</summary>
     public event Action<FurniturePlacementAnimatedProp>? OnCharacterAttached, OnCharacterDetached;
 
-    /// <summary>Prefix of the keys under which the seats are saved. By default, the ID of the furniture's proxy or the object name is used.</summary>
+    /// <summary>Prefix of the keys under which the seats are saved.</summary>
+    /// <remarks>By default, the ID of the furniture's proxy or the object name is used.</remarks>
     public string UniqueID { set => _uniqueID = value; }
 
     internal float PlacementDuration => _placementDuration;
@@ -78,7 +80,9 @@ public class CharacterPropFurniture : Component
         TriggerAnimation(character);
     }
 
-    /// <param name="automaticDrop">True to restore a saved seat, false if the player has just released the character.</param>
+    /// <param name="automaticDrop">
+    /// True to restore a saved seat, false if the player has just released the character.
+    /// </param>
     /// <returns>False if all seats are taken.</returns>
     public bool CharacterDroppedOnFurniture(Vector3 position, FurniturePlacementAnimatedProp character, bool automaticDrop)
     {
@@ -105,7 +109,10 @@ public class CharacterPropFurniture : Component
     }
 
     /// <summary>Removes all characters when the furniture returns to its tray.</summary>
-    /// <remarks>Saves that the seats are empty. Otherwise, the characters would be moved onto the furniture when it is placed again.</remarks>
+    /// <remarks>
+    /// Saves that the seats are empty. Otherwise, the characters would be moved onto the furniture when it is placed
+    /// again.
+    /// </remarks>
     internal List<FurniturePlacementAnimatedProp> RemoveAll()
     {
         var all = GetCharacterProps();
@@ -114,7 +121,8 @@ public class CharacterPropFurniture : Component
     }
 
     /// <summary>
-    /// Moves the seated characters to their seats. Call it after the furniture has been moved, because the characters are not attached to it.
+    /// Moves the seated characters to their seats. Call it after the furniture has been moved, because the characters
+    /// are not attached to it.
     /// </summary>
     public void UpdateCharacterPlacement()
     {

@@ -6,17 +6,21 @@ namespace Kestry.Vellox.Props;
 public interface IDollhousePropConfineService
 {
     /// <summary>
-    /// Returns the point unchanged if it is inside the room. Otherwise, returns the point of the wall at the screen position, but with the original height.
+    /// Returns the point unchanged if it is inside the room. Otherwise, returns the point of the wall at the screen
+    /// position, but with the original height.
     /// </summary>
     /// <param name="touchPosition">The position of the point on the screen.</param>
     Vector3 ConfinePoint(Vector3 point, Vector2 touchPosition, Camera usedCamera);
     /// <summary>
-    /// Returns how far a prop has to be moved to be completely inside the room. Returns zero for a prop whose centre is outside: it is not moved at all.
+    /// Returns how far a prop has to be moved to be completely inside the room. Returns zero for a prop whose centre is
+    /// outside: it is not moved at all.
     /// </summary>
     Vector3 GetOffsetInside(Box prop);
     /// <summary>Looks up the bounds of the room. Call it after the stage has loaded.</summary>
     void GetViewPropConfine();
-    /// <summary>Returns whether the wall that is visible at a screen position is less than a metre away from the given point.</summary>
+    /// <summary>
+    /// Returns whether the wall that is visible at a screen position is less than a metre away from the given point.
+    /// </summary>
     bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera);
 }
 

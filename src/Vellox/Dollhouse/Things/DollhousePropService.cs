@@ -20,20 +20,23 @@ public interface IDollhousePropService
 
     /// <summary>Restores the saved layout. Call it before the props begin to load.</summary>
     void Initialize(string stageID, Stage stage);
-    /// <summary>Call after all props have loaded. Restores the seats of the characters, and moves props that hang in the air to the floor.</summary>
+    /// <summary>Call after all props have loaded.</summary>
+    /// <remarks>Restores the seats of the characters, and moves props that hang in the air to the floor.</remarks>
     void OnStageLoaded();
 
     /// <summary>
-    /// Adds a prop from a tray to the room, with its default look. If <paramref name="isUnique"/> is true and the prop is already in the room, returns the
-    /// existing prop unchanged.
+    /// Adds a prop from a tray to the room, with its default look. If <paramref name="isUnique"/> is true and the prop
+    /// is already in the room, returns the existing prop unchanged.
     /// </summary>
     EditModePropProxy Bring(string id, AssetReference reference, bool isUnique);
     /// <summary>Adds a proxy to the room, unless the room already contains it.</summary>
     void AddProxy(EditModePropProxy proxy);
-    /// <summary>Returns a hidden proxy that loads this asset and can be shown again. Returns null if there is none.</summary>
+    /// <summary>Returns a hidden proxy that loads this asset and can be shown again.</summary>
+    /// <remarks>Returns null if there is none.</remarks>
     /// <param name="bypassActive">True to also return a proxy that is visible.</param>
     EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive);
-    /// <summary>Call after a proxy has been shown or hidden. Excludes hidden proxies from streaming, so that their props stay unloaded.</summary>
+    /// <summary>Call after a proxy has been shown or hidden.</summary>
+    /// <remarks>Excludes hidden proxies from streaming, so that their props stay unloaded.</remarks>
     void UpdateInactiveStageProxies(EditModePropProxy? proxy);
     /// <summary>Removes a prop from the room after it has returned to its tray.</summary>
     void RemoveProxy(EditModePropProxy proxy);
@@ -50,13 +53,14 @@ public interface IDollhousePropService
 /// <remarks>
 /// Each prop has a proxy, which loads it. The stage counts as loaded when all props have loaded.
 /// <para>
-/// Proxies that belong to the room itself are never deleted. If the player returns such a prop to its tray, its proxy is only hidden. It is shown again when
-/// the player takes out a prop of the same kind.
+/// Proxies that belong to the room itself are never deleted. If the player returns such a prop to its tray, its proxy
+/// is only hidden. It is shown again when the player takes out a prop of the same kind.
 /// </para>
 /// </remarks>
 public sealed class DollhousePropService : IDollhousePropService
 {
-    /// <summary>The name of each proxy that the player has added begins with this word. The name is also stored in the save file of the proxy.</summary>
+    /// <summary>The name of each proxy that the player has added begins with this word.</summary>
+    /// <remarks>The name is also stored in the save file of the proxy.</remarks>
     private const string AddedProxyName = "Proxy";
 
     private static readonly JsonSerializer _serializer = new();
@@ -104,7 +108,8 @@ public sealed class DollhousePropService : IDollhousePropService
         foreach (var proxy in unusedProxies.Values) Hide(proxy);
     }
 
-    /// <summary>Reads a saved layout. If it is unreadable, returns null and keeps a copy of the text under another key.</summary>
+    /// <summary>Reads a saved layout.</summary>
+    /// <remarks>If it is unreadable, returns null and keeps a copy of the text under another key.</remarks>
     private static List<(string Asset, Guid ID)>? Read(string key)
     {
         var text = SaveManager.Instance.Load(key, "")!;
@@ -128,8 +133,14 @@ public sealed class DollhousePropService : IDollhousePropService
         }
     }
 
-    /// <summary>Searches all save files for props that the player has added to this room. Used if there is no readable list of these props.</summary>
-    /// <remarks>A prop has a save file only while it is in a room, not while it is in a tray. Props that are listed in other rooms are excluded.</remarks>
+    /// <summary>
+    /// Searches all save files for props that the player has added to this room. Used if there is no readable list of
+    /// these props.
+    /// </summary>
+    /// <remarks>
+    /// A prop has a save file only while it is in a room, not while it is in a tray. Props that are listed in other
+    /// rooms are excluded.
+    /// </remarks>
     private IEnumerable<(string Asset, Guid ID)> FindAddedProps()
     {
         var others = LocationInfo.All.Select(static location => KeyOf(location.ID.Value)).Where(key => key != _dollhousePropsSaveKey && SaveManager.Instance.ContainsKey(key));
@@ -177,8 +188,8 @@ public sealed class DollhousePropService : IDollhousePropService
         Proxies.FirstOrDefault(proxy => proxy.AssetReference?.AssetGUID == reference.AssetGUID && (bypassActive || !proxy.Object.ActiveSelf));
 
     /// <remarks>
-    /// Excludes a hidden proxy from the search for nearby proxies, and includes it again when it is visible. Otherwise, the stage would also load the props of
-    /// hidden proxies.
+    /// Excludes a hidden proxy from the search for nearby proxies, and includes it again when it is visible. Otherwise,
+    /// the stage would also load the props of hidden proxies.
     /// </remarks>
     public void UpdateInactiveStageProxies(EditModePropProxy? proxy)
     {
@@ -195,7 +206,8 @@ public sealed class DollhousePropService : IDollhousePropService
     }
 
     /// <remarks>
-    /// Saves the list of props in the room first, and then deletes the prop's own data. If the app is killed in between, the prop is only in its tray.
+    /// Saves the list of props in the room first, and then deletes the prop's own data. If the app is killed in
+    /// between, the prop is only in its tray.
     /// In the reverse order, it could be in its tray and in the room.
     /// </remarks>
     public void RemoveProxy(EditModePropProxy proxy)

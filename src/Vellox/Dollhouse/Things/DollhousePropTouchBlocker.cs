@@ -17,7 +17,9 @@ public sealed class DollhousePropTouchBlocker : Component, ITouchable
         _touchableComponent.RegisterTouchComponent(_priority);
     }
 
-    /// <summary>Makes the props behind this object touchable again, in case this object is disabled during a touch.</summary>
+    /// <summary>
+    /// Makes the props behind this object touchable again, in case this object is disabled during a touch.
+    /// </summary>
     protected override void OnDisabled()
     {
         _touchableComponent!.UnregisterTouchComponent();

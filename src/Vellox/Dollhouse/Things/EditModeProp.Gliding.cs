@@ -3,14 +3,21 @@ namespace Kestry.Vellox.Props;
 // This file finds out when the prop jumps, so that its visible parts can follow smoothly.
 public partial class EditModeProp
 {
-    /// <summary>A held prop has jumped if it has moved by more than this distance in metres, plus <see cref="MaxSlope"/> times the distance of the finger.</summary>
-    /// <remarks>The camera looks at the floor from a low angle. So a small movement of the finger moves a prop far across the floor.</remarks>
+    /// <summary>
+    /// A held prop has jumped if it has moved by more than this distance in metres, plus <see cref="MaxSlope"/> times
+    /// the distance of the finger.
+    /// </summary>
+    /// <remarks>
+    /// The camera looks at the floor from a low angle. So a small movement of the finger moves a prop far across the
+    /// floor.
+    /// </remarks>
     private const float MinJump = 0.1f, MaxSlope = 3;
 
     private Glide? _glide;                                   // null if the prop has no model of its own
     private Vector2 _finger;
     /// <summary>
-    /// The state in the last frame of the current touch. The position is a point on the screen and its distance from the camera, because the camera may move.
+    /// The state in the last frame of the current touch. The position is a point on the screen and its distance from
+    /// the camera, because the camera may move.
     /// </summary>
     private (Vector3 Position, Quaternion Rotation, Vector2 Finger, bool IsHeld) _last;
 
@@ -27,7 +34,9 @@ public partial class EditModeProp
         if (hasJumped) GlideFrom(expected);
     }
 
-    /// <summary>Lets the models of the prop, and of everything on it, glide from a position to the current one.</summary>
+    /// <summary>
+    /// Lets the models of the prop, and of everything on it, glide from a position to the current one.
+    /// </summary>
     private void GlideFrom(Vector3 position)
     {
         foreach (var prop in GetStack()) prop._glide?.Start(position - Transform.Position, prop == this ? Quaternion.Conjugate(Transform.Rotation) * _last.Rotation : Quaternion.Identity);

@@ -22,7 +22,8 @@ public partial class EditModeProp
 
     // ---- Rotation ----
 
-    /// <summary>Index of the current rotation. The proxy stores the index; if the prop has no proxy, the index is -1.</summary>
+    /// <summary>Index of the current rotation.</summary>
+    /// <remarks>The proxy stores the index; if the prop has no proxy, the index is -1.</remarks>
     public int OrientationIndex
     {
         get => Proxy?.OrientationIndex ?? -1;
@@ -52,7 +53,9 @@ public partial class EditModeProp
         return true;
     }
 
-    /// <param name="clearNormalRotation">True to also set the prop upright, if it was aligned with sloping ground.</param>
+    /// <param name="clearNormalRotation">
+    /// True to also set the prop upright, if it was aligned with sloping ground.
+    /// </param>
     public void SetOrientation(int index, bool clearNormalRotation)
     {
         if (Proxy is not { } proxy) return;
@@ -72,7 +75,8 @@ public partial class EditModeProp
 
     public void SetPulse(bool isEnabled) => SetPropertyBlock(isEnabled ? pulse : null);
 
-    /// <summary>Tints the prop red or removes the tint. A red prop also shakes again and again, for players who can't tell red from other colours.</summary>
+    /// <summary>Tints the prop red or removes the tint.</summary>
+    /// <remarks>A red prop also shakes again and again, for players who can't tell red from other colours.</remarks>
     public void SetRedTintStatus(bool tinted)
     {
         SetPropertyBlock(tinted ? red : null);

@@ -10,7 +10,9 @@ public partial class EditModeProp
     private const float SupportRadius = 0.06f;                        // metres around the lowest point of the prop, where something has to support it
     /// <summary>Maximum fraction of an automatically placed prop that may be hidden behind other props.</summary>
     private const float MaxHiddenFraction = 0.3f;
-    /// <summary>Maximum distance in metres by which a prop moves aside if it was released where it doesn't fit.</summary>
+    /// <summary>
+    /// Maximum distance in metres by which a prop moves aside if it was released where it doesn't fit.
+    /// </summary>
     /// <remarks>A prop that comes from a tray or is held against a wall may move further.</remarks>
     private const float MaxStepAside = 0.6f;
     private const float FingerRadius = 0.03f;                   // half the width of a finger, as a fraction of the screen height
@@ -22,7 +24,10 @@ public partial class EditModeProp
         .. from x in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1) from z in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1)
            orderby x * x + z * z select new Vector2(x, z) / SpotsPerMetre
     ];
-    /// <summary>Points of a bounding box at which visibility is checked, relative to the centre of the box and as fractions of its size.</summary>
+    /// <summary>
+    /// Points of a bounding box at which visibility is checked, relative to the centre of the box and as fractions of
+    /// its size.
+    /// </summary>
     private static readonly Vector3[] samplePoints = [.. from x in (float[])[-0.35f, 0, 0.35f] from y in (float[])[-0.35f, 0, 0.4f] select new Vector3(x, y, 0)];
     private static readonly Hit[] _supportHits = new Hit[16];
 
@@ -34,9 +39,12 @@ public partial class EditModeProp
     private Vector3[] _cameraPositions = [];
 
     public bool CanPlaceOnStackingSurfaces => _canPlaceOnStackingSurfaces;
-    /// <summary>True if the player has not chosen a position for the prop, for example after a tap on its tile in a tray.</summary>
+    /// <summary>
+    /// True if the player has not chosen a position for the prop, for example after a tap on its tile in a tray.
+    /// </summary>
     /// <remarks>
-    /// Such a prop is placed where it is visible and hides no character. If there is no such position, it is placed at the nearest free one.
+    /// Such a prop is placed where it is visible and hides no character. If there is no such position, it is placed at
+    /// the nearest free one.
     /// </remarks>
     public bool IsAutoPlaced
     {
@@ -52,14 +60,17 @@ public partial class EditModeProp
     protected virtual bool CheckForValidPlacement(bool isOnGround) => (isOnGround || IsOverFloor || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
 
     /// <summary>
-    /// True if the floor is directly below the prop. This includes the front edge of the floor, where props can't stand: a prop that is released there moves a
-    /// little further into the room.
+    /// True if the floor is directly below the prop. This includes the front edge of the floor, where props can't
+    /// stand: a prop that is released there moves a little further into the room.
     /// </summary>
     private bool IsOverFloor => LastMovedRayHit.Collider is { } below && _terrainMask.Has(below.Object.Layer);
 
     private bool IsOverStackingSurface => _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
 
-    /// <remarks>Searches for the wall at the screen position of the prop, not of the touch: the finger may hold the prop at its top.</remarks>
+    /// <remarks>
+    /// Searches for the wall at the screen position of the prop, not of the touch: the finger may hold the prop at its
+    /// top.
+    /// </remarks>
     protected override Vector3 Confine(Vector3 position)
     {
         if (CoreServices.Get<IDollhousePropConfineService>() is not { } room || DraggableComponent.AssignedCamera is not { } camera) return position;
@@ -70,13 +81,15 @@ public partial class EditModeProp
     protected override bool IsPlacementException() => IsOverStackingSurface && IsFree(Transform.Position);
 
     /// <summary>
-    /// Moves the released prop to the nearest free position. If there is none within a certain distance, the prop returns to its starting position.
+    /// Moves the released prop to the nearest free position. If there is none within a certain distance, the prop
+    /// returns to its starting position.
     /// </summary>
     protected override void UpdatePlacement()
     {
         bool isTouchingWall = DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         CheckForNearestPlacement = true;
-        // Small hands often miss by a little. So a prop that was tinted red when it was released may still move aside, but not far.
+        // Small hands often miss by a little. So a prop that was tinted red when it was released may still move aside,
+        // but not far.
         // A prop that comes from a tray or is held against a wall may move further.
         PlacementRadius = HasValidPlacement || _isFromTray || isTouchingWall ? MaxPlacementCheckRadius : MaxStepAside;
         base.UpdatePlacement();
@@ -89,8 +102,8 @@ public partial class EditModeProp
     }
 
     /// <summary>
-    /// Moves the prop to the nearest free position if nothing supports it. The object below may have been taken away by another touch, or be missing in an old
-    /// save.
+    /// Moves the prop to the nearest free position if nothing supports it. The object below may have been taken away by
+    /// another touch, or be missing in an old save.
     /// </summary>
     public void DropToSupport()
     {
@@ -132,13 +145,19 @@ public partial class EditModeProp
         return FindValidPlacementInRadius(start, maxRadius);
     }
 
-    /// <summary>Rejects positions that are covered after the drag, by the trays or by the button that opens them: the player may want to pick up the prop again.</summary>
+    /// <summary>
+    /// Rejects positions that are covered after the drag, by the trays or by the button that opens them: the player may
+    /// want to pick up the prop again.
+    /// </summary>
     protected override bool IsInSight(Vector3 position) =>
         !IsDragging || Camera.Main is not { } camera || BodyAt(position) is var body && samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size)) > samplePoints.Length / 3;
 
-    /// <summary>True if a finger can touch the prop at this point without also touching a tray or that button.</summary>
+    /// <summary>
+    /// True if a finger can touch the prop at this point without also touching a tray or that button.
+    /// </summary>
     /// <remarks>
-    /// False if the point is in a gap that is narrower than a finger, for example between the edge of the screen and the first tile of a tray.
+    /// False if the point is in a gap that is narrower than a finger, for example between the edge of the screen and
+    /// the first tile of a tray.
     /// </remarks>
     private bool IsInReach(Camera camera, Vector3 worldPoint)
     {
@@ -164,7 +183,8 @@ public partial class EditModeProp
             && distance < Vector3.Distance(cameraPosition, point)) / samplePoints.Length;
 
     /// <summary>
-    /// The bounding box of the visible renderers, in world space. Unlike <see cref="NavMeshDraggableProp.Body"/>, it does not depend on the colliders.
+    /// The bounding box of the visible renderers, in world space. Unlike <see cref="NavMeshDraggableProp.Body"/>, it
+    /// does not depend on the colliders.
     /// </summary>
     private Box Shape
     {

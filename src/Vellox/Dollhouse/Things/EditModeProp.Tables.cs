@@ -4,7 +4,9 @@ namespace Kestry.Vellox.Props;
 public partial class EditModeProp
 {
     /// <summary>The lowest part of a table's side, as a fraction of the table's height.</summary>
-    /// <remarks>A prop that is held there stays on the floor, so that the player can put it right in front of the table.</remarks>
+    /// <remarks>
+    /// A prop that is held there stays on the floor, so that the player can put it right in front of the table.
+    /// </remarks>
     private const float TableFootFraction = 0.25f;
     /// <summary>The fraction of a prop's width and length that may stick out over the edges of a table.</summary>
     private const float MaxOverhang = 0.25f;
@@ -36,7 +38,9 @@ public partial class EditModeProp
         static bool IsTable(Hit? hit) => hit is { } found && StackableNavMeshProp.IsOverStackingSurface(found);
     }
 
-    /// <summary>Returns the free position on a table that is nearest to the line of sight, or null if the table is full.</summary>
+    /// <summary>
+    /// Returns the free position on a table that is nearest to the line of sight, or null if the table is full.
+    /// </summary>
     private Hit? FindFreePositionOn(Collider table, Ray ray)
     {
         var bounds = table.Bounds;
@@ -69,7 +73,8 @@ public partial class EditModeProp
         return isFound ? FindGroundInFrontOf(side) : null;
     }
 
-    /// <summary>Ignores what stands on a table. So a small prop that is held over a fruit bowl moves aside on the table.</summary>
+    /// <summary>Ignores what stands on a table.</summary>
+    /// <remarks>So a small prop that is held over a fruit bowl moves aside on the table.</remarks>
     protected override bool CanSupport(Collider collider)
     {
         if (!base.CanSupport(collider)) return false;

@@ -12,19 +12,22 @@ public partial class EditModeProp
 {
     /// <summary>ID of the collection of characters.</summary>
     /// <remarks>
-    /// Unlike furniture, a character stays in its tray while it is in the room. So it must not be added to the tray again when it leaves the room.
+    /// Unlike furniture, a character stays in its tray while it is in the room. So it must not be added to the tray
+    /// again when it leaves the room.
     /// </remarks>
     private const string CharacterCollection = "Character";
 
     // ---- Saving ----
 
-    /// <summary>Moves the proxy to the position of the prop. After that, the local position of the prop is zero again.</summary>
+    /// <summary>Moves the proxy to the position of the prop.</summary>
+    /// <remarks>After that, the local position of the prop is zero again.</remarks>
     private void ApplyLocalToProxy()
     {
         if (Proxy != null) Proxy.UpdateProxyPosition();
     }
 
-    /// <summary>Saves the prop, and all props that stand or sit on it. Does nothing once the prop is returning to its tray.</summary>
+    /// <summary>Saves the prop, and all props that stand or sit on it.</summary>
+    /// <remarks>Does nothing once the prop is returning to its tray.</remarks>
     public void SaveData()
     {
         if (_isReturningToTray || Proxy == null) return;
@@ -34,7 +37,8 @@ public partial class EditModeProp
         foreach (var character in CharacterPropFurniture?.GetCharacterProps() ?? []) character.SaveData();
     }
 
-    /// <summary>Returns all props that stand or sit on this one, followed by the prop itself. Call it only while the prop is held.</summary>
+    /// <summary>Returns all props that stand or sit on this one, followed by the prop itself.</summary>
+    /// <remarks>Call it only while the prop is held.</remarks>
     public IEnumerable<EditModeProp> GetStack() =>
         StackingSurfaces.SelectMany(static surface => surface.ParentedProps).Concat(CharacterPropFurniture?.GetCharacterProps() ?? []).SelectMany(static prop => prop.GetStack()).Append(this);
 
@@ -45,7 +49,8 @@ public partial class EditModeProp
         if (IsHeld) ReturnToInventory();
     }
 
-    /// <summary>Returns the prop to its tray, with everything that stands or sits on it. Props that belong to no tray stay in the room.</summary>
+    /// <summary>Returns the prop to its tray, with everything that stands or sits on it.</summary>
+    /// <remarks>Props that belong to no tray stay in the room.</remarks>
     public void ReturnToInventory()
     {
         if (_isReturningToTray || CoreServices.Get<IDollhousePropService>() is not { } room || !AddToInventory()) return;
@@ -59,7 +64,8 @@ public partial class EditModeProp
     }
 
     /// <summary>
-    /// Adds one to the quantity of this prop's item in its tray. Does not change the prop itself. Returns false if the item belongs to no tray.
+    /// Adds one to the quantity of this prop's item in its tray. Does not change the prop itself. Returns false if the
+    /// item belongs to no tray.
     /// </summary>
     public bool AddToInventory()
     {
@@ -72,7 +78,8 @@ public partial class EditModeProp
     }
 
     /// <summary>
-    /// Subtracts one from the quantity of this prop's item in its tray. Does not change the prop itself. Returns false if the item belongs to no tray.
+    /// Subtracts one from the quantity of this prop's item in its tray. Does not change the prop itself. Returns false
+    /// if the item belongs to no tray.
     /// </summary>
     public bool RemoveFromInventory()
     {
@@ -88,7 +95,8 @@ public partial class EditModeProp
         if (CoreServices.Get<IDollhousePropService>() is { CanSaveData: true }) ItemCollection.Save(collection);
     }
 
-    /// <summary>Returns the ID of the collection that an item belongs to. The tray of the item shows this collection.</summary>
+    /// <summary>Returns the ID of the collection that an item belongs to.</summary>
+    /// <remarks>The tray of the item shows this collection.</remarks>
     public static string? FindCollectionID(string id) => (CoreServices.Get<IInventoryService>()?.GetDefinition(id) as VelloxItemDefinition<OrderedItem>)?.CollectionID;
 
     public ItemCollection? GetItemCollection()
@@ -101,7 +109,8 @@ public partial class EditModeProp
 
     // ---- Touches that drag the prop out of a tray ----
 
-    /// <summary>Starts the drag of a prop that comes from a tray. The prop has to be under the finger already.</summary>
+    /// <summary>Starts the drag of a prop that comes from a tray.</summary>
+    /// <remarks>The prop has to be under the finger already.</remarks>
     public void SimulateOnTouchBegan(TouchEvent touch)
     {
         PutDown();

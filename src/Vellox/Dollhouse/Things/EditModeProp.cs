@@ -8,10 +8,12 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>A prop in a room that the player furnishes. Its position and state are saved by its <see cref="Proxy"/>.</summary>
+/// <summary>
+/// A prop in a room that the player furnishes. Its position and state are saved by its <see cref="Proxy"/>.
+/// </summary>
 /// <remarks>
-/// In edit mode, the prop turns when it is tapped, and can be dragged with everything that stands or sits on it. It is tinted red where it can't be placed.
-/// When it is dropped into the chest, it returns to its tray.
+/// In edit mode, the prop turns when it is tapped, and can be dragged with everything that stands or sits on it. It is
+/// tinted red where it can't be placed. When it is dropped into the chest, it returns to its tray.
 /// <para>Outside edit mode, a tap only shakes the prop, and a drag opens the trays.</para>
 /// </remarks>
 public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
@@ -24,7 +26,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     [Authored] private bool _isAlwaysDraggable = false;
     [Authored] private bool _tintRedOnInvalidSpot = true;
     [Authored] private bool _matchGroundNormal = false;
-    /// <summary>Parent of the visible parts. Animations such as shaking move only this object, not the prop itself.</summary>
+    /// <summary>Parent of the visible parts.</summary>
+    /// <remarks>Animations such as shaking move only this object, not the prop itself.</remarks>
     [Authored] private Transform? _model = null;
 
     private readonly List<Renderer> _meshRenderers = [];
@@ -50,7 +53,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     public CharacterPropFurniture? CharacterPropFurniture { get; private set; }
     /// <summary>ID of the touch that is dragging the prop.</summary>
     public int? TouchId => IsHeld ? _press.FingerId : null;
-    /// <summary>If true, the prop is never tinted red. Set while the prop is held over the chest, or if it can only be put on a seat.</summary>
+    /// <summary>If true, the prop is never tinted red.</summary>
+    /// <remarks>Set while the prop is held over the chest, or if it can only be put on a seat.</remarks>
     public bool IsPreventRedTint { get; set; }
 
     // ---- Lifecycle ----
@@ -125,10 +129,13 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         return true;
     }
 
-    /// <summary>True if a smaller prop or a character is visible under the finger. It takes precedence, since this prop can be touched elsewhere.</summary>
+    /// <summary>
+    /// True if a smaller prop or a character is visible under the finger. It takes precedence, since this prop can be
+    /// touched elsewhere.
+    /// </summary>
     /// <remarks>
-    /// The collider of furniture is a box as high as its highest part. So a touch can hit the box although the finger is on a smaller prop behind the
-    /// furniture, or on a character that sits on it.
+    /// The collider of furniture is a box as high as its highest part. So a touch can hit the box although the finger
+    /// is on a smaller prop behind the furniture, or on a character that sits on it.
     /// The collider of a character can also stick out of the chair that hides the character.
     /// </remarks>
     private bool IsMeantForAnotherProp(TouchEvent touch)
@@ -242,7 +249,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         SetRedTintStatus(_tintRedOnInvalidSpot && !HasValidPlacement && !IsPreventRedTint && Clock.Time - _touchStart >= MaxTapSeconds);
     }
 
-    /// <summary>Called when the furniture below the prop starts or stops moving. While the furniture is moving, nothing collides with the prop.</summary>
+    /// <summary>Called when the furniture below the prop starts or stops moving.</summary>
+    /// <remarks>While the furniture is moving, nothing collides with the prop.</remarks>
     internal void SetFollowingStackingSurface(bool isFollowing)
     {
         foreach (var collider in Colliders)
@@ -300,7 +308,9 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     public Vector3 GetNormalBelow() =>
         Physics.Raycast(new(Transform.Position + new Vector3(0, DragHeight, 0), -Vector3.UnitY), out var ground, MaxCastDistance, _terrainMask, TriggerMode.Ignore) ? ground.Normal : Vector3.UnitY;
 
-    /// <summary>Called when the prop has reached its final position after a drag, before this position is saved.</summary>
+    /// <summary>
+    /// Called when the prop has reached its final position after a drag, before this position is saved.
+    /// </summary>
     protected virtual void OnPutDown() { }
 
     protected virtual bool IsPlacementValid => CanPlaceObjectAt(Transform.Position) || IsPlacementException();

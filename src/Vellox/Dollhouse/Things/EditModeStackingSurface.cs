@@ -1,6 +1,7 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>The top of a table in the room. Props that stand on it move along while the table is dragged or turned.</summary>
+/// <summary>The top of a table in the room.</summary>
+/// <remarks>Props that stand on it move along while the table is dragged or turned.</remarks>
 public sealed class EditModeStackingSurface : Component, IStackingSurface
 {
     private const float HeightTolerance = 0.06f;                       // a prop stands on the table if its position is at most this many metres above or below the table top
@@ -14,7 +15,8 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
 
     public EditModeProp OwnerProp => _owner ??= Object.InParents<EditModeProp>()!;
     DraggableProp? IStackingSurface.Owner => OwnerProp;
-    /// <summary>The props that stand on this table top. The list is filled only while the table is being touched, and is empty at other times.</summary>
+    /// <summary>The props that stand on this table top.</summary>
+    /// <remarks>The list is filled only while the table is being touched, and is empty at other times.</remarks>
     public IReadOnlyList<EditModeProp> ParentedProps => _parentedProps;
 
     public void OnEditModePropTouchBegin()

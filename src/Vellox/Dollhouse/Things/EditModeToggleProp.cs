@@ -9,8 +9,8 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// Gives a prop several states. Each tap switches to the next state, and from the last one back to the first. The state is not saved: a prop always starts in
-/// the first one.
+/// Gives a prop several states. Each tap switches to the next state, and from the last one back to the first. The state
+/// is not saved: a prop always starts in the first one.
 /// </summary>
 public sealed class EditModeToggleProp : Component
 {
@@ -57,7 +57,8 @@ public sealed class EditModeToggleProp : Component
     }
 }
 
-/// <summary>A state of an <see cref="EditModeToggleProp"/>. Lasts until the next tap. Several taps in one frame count as one.</summary>
+/// <summary>A state of an <see cref="EditModeToggleProp"/>.</summary>
+/// <remarks>Lasts until the next tap. Several taps in one frame count as one.</remarks>
 public sealed class EditModeTogglePropState : State
 {
     private readonly string _stateToChangeTo;
@@ -116,7 +117,9 @@ public sealed class MultiStateAnchorProp : Prop
         if (_editModeProp is not null) _editModeProp.OnEditModeTap -= ToggleState;
     }
 
-    /// <remarks>Touches do not call this method. A tap reaches this component through <see cref="EditModeProp.OnEditModeTap"/>.</remarks>
+    /// <remarks>
+    /// Touches do not call this method. A tap reaches this component through <see cref="EditModeProp.OnEditModeTap"/>.
+    /// </remarks>
     public override bool OnTouchBegan(TouchEvent touch)
     {
         ToggleState();

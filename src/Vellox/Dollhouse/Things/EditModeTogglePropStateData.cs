@@ -9,7 +9,8 @@ public interface IEditModeTogglePropStateData
     void OnExit();
 }
 
-/// <summary>Belongs to one of the states of a prop. Shows some objects and hides others when the prop enters this state.</summary>
+/// <summary>Belongs to one of the states of a prop.</summary>
+/// <remarks>Shows some objects and hides others when the prop enters this state.</remarks>
 public class EditModeTogglePropStateData : Component, IEditModeTogglePropStateData
 {
     [Authored] private List<SceneObject> _objectsToShow = [], _objectsToHide = [];

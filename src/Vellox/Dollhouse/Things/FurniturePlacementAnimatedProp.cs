@@ -37,7 +37,8 @@ public class DragAnimationEditModeProp : EditModeProp
             if (parameter.Kind == ParameterKind.Trigger) animator.ResetTrigger(parameter.Name);
     }
 
-    /// <summary>Returns the seconds until the current animation ends. If the animation loops, returns the seconds until the end of the current loop.</summary>
+    /// <summary>Returns the seconds until the current animation ends.</summary>
+    /// <remarks>If the animation loops, returns the seconds until the end of the current loop.</remarks>
     public float GetCurrentStateRemainingTime(int layerIndex, int clipIndex)
     {
         if (Animator is not { } animator || animator.CurrentClips(layerIndex) is not { } clips || clipIndex >= clips.Length) return 0;
@@ -48,25 +49,32 @@ public class DragAnimationEditModeProp : EditModeProp
 }
 
 /// <summary>A character that can be placed in the room like a prop.</summary>
-/// <remarks>While the player holds a character over a free seat, it already has the pose and the direction in which it will sit there.</remarks>
+/// <remarks>
+/// While the player holds a character over a free seat, it already has the pose and the direction in which it will sit
+/// there.
+/// </remarks>
 public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, ICharacterFigure
 {
     /// <summary>
-    /// Metres. If a dragged character can't stand at its position, it sits down on a free seat within this distance. The longer distance is for characters that
-    /// can only be put on a seat.
+    /// Metres. If a dragged character can't stand at its position, it sits down on a free seat within this distance.
+    /// The longer distance is for characters that can only be put on a seat.
     /// </summary>
     private const float MaxSeatDistance = 1.1f, MaxRequiredSeatDistance = 1.6f;
     private const float SlopeInFrontOfSeat = 0.5f;           // a character that is pulled off a seat of 0.5 m reaches the floor a metre in front of it
     /// <summary>
-    /// Heights above the feet of a held character, in metres. At each height, a ray from the camera through the character searches for a seat.
+    /// Heights above the feet of a held character, in metres. At each height, a ray from the camera through the
+    /// character searches for a seat.
     /// </summary>
-    /// <remarks>Several heights are checked, because the finger may hold the character by its feet or by its body.</remarks>
+    /// <remarks>
+    /// Several heights are checked, because the finger may hold the character by its feet or by its body.
+    /// </remarks>
     private static readonly float[] gripHeights = [0.05f, 0.5f];
 
     private static readonly Hit[] _hits = new Hit[16];
     private static readonly int _standingLayer = Layers.Find("Default"), _seatedLayer = Layers.Find("PropTouchInteraction");
 
-    /// <summary>Identifies the character in the save data that tells who sits where. All props of the same character have the same ID.</summary>
+    /// <summary>Identifies the character in the save data that tells who sits where.</summary>
+    /// <remarks>All props of the same character have the same ID.</remarks>
     [Authored] public string FurniturePlacementID { get; set; } = "";
     /// <summary>Index of the rotation that the character has while it is being dragged.</summary>
     [Authored] private int _pickupOrientationIndex = 0;
@@ -84,7 +92,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     /// <summary>Raised when the player has put the character on a seat.</summary>
     public event Action? Anchored;
 
-    /// <summary>True if the character can only be put on a seat, for example during the tutorial. It is then never tinted red while it is dragged.</summary>
+    /// <summary>True if the character can only be put on a seat, for example during the tutorial.</summary>
+    /// <remarks>It is then never tinted red while it is dragged.</remarks>
     public bool BlockNonAnchorPlacement { get; set => field = IsPreventRedTint = value; }
     public bool IsSeated { get; private set; }
 
@@ -137,11 +146,13 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     }
 
     /// <summary>
-    /// Returns where to hold a character that the player moves over a seat. The floor under the finger is behind the furniture, where the character would be hidden.
+    /// Returns where to hold a character that the player moves over a seat. The floor under the finger is behind the
+    /// furniture, where the character would be hidden.
     /// </summary>
     /// <remarks>
-    /// The point is straight above the seat or its neighbours, or on a slope in front of them, which leads down to the floor. So the character stays under the
-    /// finger, in whatever direction the player pulls it off its seat. Null if the character can be held over the floor.
+    /// The point is straight above the seat or its neighbours, or on a slope in front of them, which leads down to the
+    /// floor. So the character stays under the finger, in whatever direction the player pulls it off its seat. Null if
+    /// the character can be held over the floor.
     /// </remarks>
     private Vector3? FindPointAbove(Vector3 seat, Ray sight)
     {
@@ -154,7 +165,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     }
 
     /// <summary>
-    /// Excludes furniture. A character that is dragged past furniture therefore stays at the height of the floor instead of climbing onto the furniture.
+    /// Excludes furniture. A character that is dragged past furniture therefore stays at the height of the floor
+    /// instead of climbing onto the furniture.
     /// </summary>
     protected override bool CanSupport(Collider collider) => base.CanSupport(collider) && collider.Object.InParents<EditModeProp>() is null;
 
@@ -165,8 +177,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     }
 
     /// <summary>
-    /// Returns whether the character is held over a free seat, or near one if it can't stand there. When that changes, starts or stops the animation for
-    /// sitting down.
+    /// Returns whether the character is held over a free seat, or near one if it can't stand there. When that changes,
+    /// starts or stops the animation for sitting down.
     /// </summary>
     public bool CheckForFurniturePlacement()
     {
@@ -230,7 +242,10 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     protected override bool IsSupported => IsSeated || IsHeldOverSeat || IsOnGround(Transform.Position - new Vector3(0, GetBottomOffset(), 0));
 
     /// <summary>If the character was picked up from a seat, makes it sit there again.</summary>
-    /// <remarks>Restores the seat and not only the position. Otherwise, the character would hang in the air as soon as the furniture is moved.</remarks>
+    /// <remarks>
+    /// Restores the seat and not only the position. Otherwise, the character would hang in the air as soon as the
+    /// furniture is moved.
+    /// </remarks>
     public override void ReturnToCachedPosition()
     {
         if (_previousFurniture != null && _previousFurniture.FindNearestAvailableSlot(CachedStartingPosition) is { } slot)
@@ -253,7 +268,9 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         if (furniture.CharacterDroppedOnFurniture(_anchor!.Position, this, automaticDrop: false)) Guard.Raise(Anchored);
     }
 
-    /// <summary>Does nothing if the character has sat down, because the animation for sitting down is already playing.</summary>
+    /// <summary>
+    /// Does nothing if the character has sat down, because the animation for sitting down is already playing.
+    /// </summary>
     public override void OnObjectDropped(bool placementSuccess)
     {
         if (!IsSeated) base.OnObjectDropped(placementSuccess);
@@ -292,7 +309,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     // ---- Animation ----
 
     /// <param name="isPropInteraction">
-    /// True if the character uses furniture in this animation. In that case, the trigger is not set for the things that the character wears or holds.
+    /// True if the character uses furniture in this animation. In that case, the trigger is not set for the things that
+    /// the character wears or holds.
     /// </param>
     public void SetAnimationTrigger(string parameter, bool isPropInteraction)
     {
@@ -301,7 +319,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         foreach (var accessory in _accessoryAnimators) accessory.SetTrigger(parameter);
     }
 
-    /// <summary>Makes the accessories play the same animation as the character, in sync with it. Called by events in the animation.</summary>
+    /// <summary>Makes the accessories play the same animation as the character, in sync with it.</summary>
+    /// <remarks>Called by events in the animation.</remarks>
     public void PlayAccessoryPropInteraction(string animationState)
     {
         if (!IsStateName(animationState, 0)) return;

@@ -1,6 +1,7 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>The glowing parts of a lamp. While this component is disabled, they look like paper without a light behind it.</summary>
+/// <summary>The glowing parts of a lamp.</summary>
+/// <remarks>While this component is disabled, they look like paper without a light behind it.</remarks>
 public sealed class LampShade : Component
 {
     private const float Glowing = 4, Paper = 2;              // surface types in the second UV channel of the models

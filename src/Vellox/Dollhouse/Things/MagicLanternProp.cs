@@ -1,6 +1,8 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>Projects pictures onto the walls, where they swim around the room as long as this component is enabled.</summary>
+/// <summary>
+/// Projects pictures onto the walls, where they swim around the room as long as this component is enabled.
+/// </summary>
 public sealed class MagicLanternProp : Component
 {
     private const float DegreesPerSecond = 14, MaxWallDistance = 12, OriginOffset = 2.5f, PictureOffset = 0.14f;

@@ -4,7 +4,8 @@ using Kestry.Vellox.Audio;
 namespace Kestry.Vellox.Props.Audio;
 
 /// <summary>
-/// Replaces the music of the room while this component is enabled. Only one music player can play at a time: switching one on turns the previous one off.
+/// Replaces the music of the room while this component is enabled. Only one music player can play at a time: switching
+/// one on turns the previous one off.
 /// </summary>
 public sealed class MusicPlayerAudioHandler : Component
 {

@@ -3,8 +3,8 @@ using Kestry.Vellox.Rendering;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// A telescope. While a character looks through it, a great eye can be seen at the other end. The eye appears and disappears in time with the character's
-/// animation.
+/// A telescope. While a character looks through it, a great eye can be seen at the other end. The eye appears and
+/// disappears in time with the character's animation.
 /// </summary>
 public sealed class TelescopeProp : CharacterPropFurniture
 {
@@ -13,7 +13,10 @@ public sealed class TelescopeProp : CharacterPropFurniture
 
     [Authored] private SceneObject? _fadingObjectsParent = null;
     [Authored] private Clip? _characterTelescopeAnimation = null;
-    /// <summary>The huge eye in the telescope fades out this many seconds before the end of <see cref="_characterTelescopeAnimation"/>.</summary>
+    /// <summary>
+    /// The huge eye in the telescope fades out this many seconds before the end of
+    /// <see cref="_characterTelescopeAnimation"/>.
+    /// </summary>
     [Authored] private float _animationOutTime = 0.3f;
     [Authored] private float _fadeDuration = 0.4f;
 
@@ -38,7 +41,9 @@ public sealed class TelescopeProp : CharacterPropFurniture
         foreach (var material in _eyeMaterials) Tweens.Kill(material);
     }
 
-    /// <summary>Collects this telescope's own copies of the materials, so that fading them does not affect other telescopes.</summary>
+    /// <summary>
+    /// Collects this telescope's own copies of the materials, so that fading them does not affect other telescopes.
+    /// </summary>
     private void GatherMaterials()
     {
         if (_fadingObjectsParent == null) return;
@@ -51,7 +56,9 @@ public sealed class TelescopeProp : CharacterPropFurniture
     }
 
     /// <summary>Shows the huge eye in the telescope, in time with the animation of this character.</summary>
-    /// <remarks>If two characters look through the telescope, the eye follows the animation of the one that sat down last.</remarks>
+    /// <remarks>
+    /// If two characters look through the telescope, the eye follows the animation of the one that sat down last.
+    /// </remarks>
     private void ShowEyeBlink(FurniturePlacementAnimatedProp character)
     {
         _blinkTask?.Stop();

@@ -3,8 +3,14 @@ using Kestry.States;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>A tray with a tile for each item in its collection, and a gift-wrapped tile for each item that the player can still earn.</summary>
-/// <remarks>Only the first gift-wrapped tile is visible. If the tray has a panel of its own, it slides in and out with that panel.</remarks>
+/// <summary>
+/// A tray with a tile for each item in its collection, and a gift-wrapped tile for each item that the player can still
+/// earn.
+/// </summary>
+/// <remarks>
+/// Only the first gift-wrapped tile is visible. If the tray has a panel of its own, it slides in and out with that
+/// panel.
+/// </remarks>
 public sealed class KUICarousel : Component, ICarousel
 {
     [Authored] private KUICarouselRect? _carouselRect = null;
@@ -43,7 +49,8 @@ public sealed class KUICarousel : Component, ICarousel
 
     protected override void OnDestroyed() => CoreServices.Get<ICarouselService>()?.UnregisterCarousel(this);
 
-    /// <summary>Called by <see cref="OnWake"/>. Can also be called earlier, if the tray is needed before that.</summary>
+    /// <summary>Called by <see cref="OnWake"/>.</summary>
+    /// <remarks>Can also be called earlier, if the tray is needed before that.</remarks>
     public void Initialize()
     {
         if (_isInitialized) return;
@@ -99,7 +106,9 @@ public sealed class KUICarousel : Component, ICarousel
 
     // ---- Input ----
 
-    /// <summary>Stops the automatic scroll that shows the content of the tray: the player has already chosen an item.</summary>
+    /// <summary>
+    /// Stops the automatic scroll that shows the content of the tray: the player has already chosen an item.
+    /// </summary>
     public void OnPressed() => CarouselRect.KillAutoScroll(complete: true);
 
     public void OnTapped(KUICarouselItem tappedItem)

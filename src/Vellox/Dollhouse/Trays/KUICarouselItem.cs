@@ -11,7 +11,9 @@ public interface ICarouselItem
     /// <summary>ID of the inventory item that the tile shows.</summary>
     string Id { get; }
     bool IsUnearned { get; }
-    /// <param name="earnedItems">The collection with the items that the player has earned. Null if there is none.</param>
+    /// <param name="earnedItems">
+    /// The collection with the items that the player has earned. Null if there is none.
+    /// </param>
     /// <param name="alwaysShowItem">True if the item always counts as earned, and never as new.</param>
     void Initialize(IItem inventoryItem, ItemCollection? earnedItems, bool alwaysShowItem);
     void LoadVisual();
@@ -42,13 +44,18 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public bool IsNew { get; set; }
     public bool IsUnearned { get; private set; }
     public bool IsTouched { get; private set; }
-    /// <summary>True if no item of this kind is left. The empty tile stays for a moment, so that the other tiles do not move.</summary>
+    /// <summary>True if no item of this kind is left.</summary>
+    /// <remarks>The empty tile stays for a moment, so that the other tiles do not move.</remarks>
     public bool IsGap { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
     /// <summary>True if the player had not seen this item before the trays were opened.</summary>
-    /// <remarks>New items are sorted after known ones. A new item keeps its position until the trays are closed, even if the player has seen it.</remarks>
+    /// <remarks>
+    /// New items are sorted after known ones. A new item keeps its position until the trays are closed, even if the
+    /// player has seen it.
+    /// </remarks>
     internal bool WasNewOnOpening { get; set; }
-    /// <summary>The tray and the index that the remote configuration assigns to the item. The index is -1 if the configuration omits the item.</summary>
+    /// <summary>The tray and the index that the remote configuration assigns to the item.</summary>
+    /// <remarks>The index is -1 if the configuration omits the item.</remarks>
     internal (string Tray, int Index) TrayPosition { get; private set; } = ("", -1);
 
     // ---- Content ----
@@ -79,7 +86,8 @@ public abstract class KUICarouselItem : Component, ICarouselItem
         return this;
     }
 
-    /// <summary>Marks the item as seen, also in the inventory. The badge for new items stays until <see cref="SetNewItem"/> is called.</summary>
+    /// <summary>Marks the item as seen, also in the inventory.</summary>
+    /// <remarks>The badge for new items stays until <see cref="SetNewItem"/> is called.</remarks>
     public void ItemIsSeen()
     {
         if (!IsNew) return;
@@ -121,13 +129,16 @@ public abstract class KUICarouselItem : Component, ICarouselItem
 }
 
 /// <summary>
-/// Sorts the tiles of a tray. Items without a configured position come first, then items that the player has already seen, then new items, and finally
-/// gift-wrapped ones. Within each group, the configured order applies.
+/// Sorts the tiles of a tray. Items without a configured position come first, then items that the player has already
+/// seen, then new items, and finally gift-wrapped ones. Within each group, the configured order applies.
 /// </summary>
 public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
 {
     /// <summary>Part of the ID of each character.</summary>
-    /// <remarks>Characters match both <see cref="IsEarned"/> and <see cref="IsNew"/>, so they come first in their tray, whether they are new or not.</remarks>
+    /// <remarks>
+    /// Characters match both <see cref="IsEarned"/> and <see cref="IsNew"/>, so they come first in their tray, whether
+    /// they are new or not.
+    /// </remarks>
     private const string CharacterIdPart = "Character";
 
     private readonly PredicateComparer<KUICarouselItem> _comparer = new(IsEarned, IsNew, IsGift);

@@ -3,25 +3,40 @@ using Kestry.Inventory;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>Manages the tiles of a tray. <see cref="Items"/> keeps the sorted order, even if a looping tray moves tiles from one end to the other.</summary>
+/// <summary>
+/// Manages the tiles of a tray. <see cref="Items"/> keeps the sorted order, even if a looping tray moves tiles from one
+/// end to the other.
+/// </summary>
 public sealed class KUICarouselItemManager(KUICarousel carousel)
 {
-    /// <summary>ID of the collection of characters. The tray always shows a tile for each character, even while the character itself is in the room.</summary>
+    /// <summary>
+    /// ID of the collection of characters. The tray always shows a tile for each character, even while the character
+    /// itself is in the room.
+    /// </summary>
     private const string CharacterCollection = "Character";
-    /// <summary>Seconds after a tap during which the tray keeps the empty tile (a gap) of an item that has run out.</summary>
-    /// <remarks>Removing the empty tile moves the other tiles, and the player may be about to tap one of them.</remarks>
+    /// <summary>
+    /// Seconds after a tap during which the tray keeps the empty tile (a gap) of an item that has run out.
+    /// </summary>
+    /// <remarks>
+    /// Removing the empty tile moves the other tiles, and the player may be about to tap one of them.
+    /// </remarks>
     private const double GapDuration = 1;
 
     private readonly List<KUICarouselItem> _carouselItems = [];
     private readonly KUICarouselItemComparer _itemButtonComparer = new();
     /// <summary>IDs of all items that were new at some time since the trays were opened.</summary>
-    /// <remarks>IDs are stored instead of tiles, because a tile is destroyed when its item is taken out of the tray.</remarks>
+    /// <remarks>
+    /// IDs are stored instead of tiles, because a tile is destroyed when its item is taken out of the tray.
+    /// </remarks>
     private readonly HashSet<string> _newSinceOpening = [];
     private double _gapEndTime;
 
     public IReadOnlyList<KUICarouselItem> Items => _carouselItems;
     public int NumItems => _carouselItems.Count(static tile => !tile.IsGap);
-    /// <summary>True if there are gaps that can be closed: nothing touches the screen, and the last tap was at least a second ago.</summary>
+    /// <summary>
+    /// True if there are gaps that can be closed: nothing touches the screen, and the last tap was at least a second
+    /// ago.
+    /// </summary>
     internal bool ShouldCloseGaps => Clock.UnscaledTime >= _gapEndTime && !Input.IsTouched && _carouselItems.Exists(static tile => tile.IsGap);
     public bool IsDynamicLoading => carousel.Settings is { DynamicLoading: true };
 
@@ -29,7 +44,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 
     // ---- Content ----
 
-    /// <summary>Shows a tile for each item in the inventory collection of this tray. Existing tiles are reused.</summary>
+    /// <summary>Shows a tile for each item in the inventory collection of this tray.</summary>
+    /// <remarks>Existing tiles are reused.</remarks>
     public void PopulateCarousel()
     {
         var settings = carousel.Settings ?? throw new ArgumentNullException(nameof(carousel.Settings));
@@ -82,8 +98,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     }
 
     /// <summary>
-    /// Keeps empty tiles for a moment. If they were removed immediately, the other tiles would move between two quick taps, and the second tap would hit the
-    /// wrong tile.
+    /// Keeps empty tiles for a moment. If they were removed immediately, the other tiles would move between two quick
+    /// taps, and the second tap would hit the wrong tile.
     /// </summary>
     internal void FreezePositions() => _gapEndTime = Clock.UnscaledTime + GapDuration;
 
@@ -113,7 +129,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 
     /// <summary>Sorts the tiles, with new items after the known ones.</summary>
     /// <remarks>
-    /// An item that the player sees still counts as new until the trays are closed. Otherwise, its tile would move while the player reaches for it.
+    /// An item that the player sees still counts as new until the trays are closed. Otherwise, its tile would move
+    /// while the player reaches for it.
     /// </remarks>
     public void SortItems()
     {
@@ -126,7 +143,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     }
 
     /// <summary>
-    /// Hides all gift-wrapped tiles except the first. One present shows that there is more to earn; a long row of them would hide the player's own items.
+    /// Hides all gift-wrapped tiles except the first. One present shows that there is more to earn; a long row of them
+    /// would hide the player's own items.
     /// </summary>
     private void ShowOneGift()
     {
@@ -134,7 +152,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         foreach (var tile in _carouselItems) tile.Object.SetActive(!tile.IsUnearned || tile == shownGift);
     }
 
-    /// <summary>Called when the trays are closed. Items that the player has seen since the trays were opened no longer count as new.</summary>
+    /// <summary>Called when the trays are closed.</summary>
+    /// <remarks>Items that the player has seen since the trays were opened no longer count as new.</remarks>
     public void ResetNewItems() => _newSinceOpening.Clear();
 
     /// <summary>Rotates each tile slightly, depending on its position in the tray.</summary>
@@ -144,10 +163,13 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         for (int i = 0; i < _carouselItems.Count; i++) _carouselItems[i].SetupRotationVisuals(settings.GetRotationAngle(i));
     }
 
-    /// <summary>Returns the tile at the left end of a looping tray, or null if it is also the first tile in the sorted order.</summary>
+    /// <summary>
+    /// Returns the tile at the left end of a looping tray, or null if it is also the first tile in the sorted order.
+    /// </summary>
     private KUICarouselItem? FindLoopStart() => _carouselItems.Count > 0 && Content.Child(0) != _carouselItems[0].Transform ? Content.Child(0).Object.Get<KUICarouselItem>() : null;
 
-    /// <summary>Applies the sorted order to the layout. A looping tray keeps its scroll position, so that the tiles do not jump under the finger.</summary>
+    /// <summary>Applies the sorted order to the layout.</summary>
+    /// <remarks>A looping tray keeps its scroll position, so that the tiles do not jump under the finger.</remarks>
     private void Arrange(KUICarouselItem? loopStart)
     {
         int startIndex = loopStart is null ? 0 : Math.Max(0, _carouselItems.IndexOf(loopStart));
@@ -207,6 +229,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         selected.SetSelected();
     }
 
-    /// <summary>Returns the tile that <paramref name="dragOut"/> belongs to, or null if that tile is not pressed.</summary>
+    /// <summary>
+    /// Returns the tile that <paramref name="dragOut"/> belongs to, or null if that tile is not pressed.
+    /// </summary>
     public KUICarouselItem? GetDraggedItem(KUIDragOut dragOut) => _carouselItems.Find(tile => tile.IsTouched && tile.KUIDragOut == dragOut);
 }

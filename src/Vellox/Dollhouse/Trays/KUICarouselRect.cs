@@ -2,7 +2,8 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>Aligns a point of a tile with a point of the tray. For both, 0 is the left or bottom edge, and 1 the right or top edge.</summary>
+/// <summary>Aligns a point of a tile with a point of the tray.</summary>
+/// <remarks>For both, 0 is the left or bottom edge, and 1 the right or top edge.</remarks>
 public readonly record struct ButtonPosition(float ViewportRatio, float ButtonPivot)
 {
     public static readonly ButtonPosition Start = new(0, 0), Middle = new(0.5f, 0.5f);
@@ -19,16 +20,27 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>Normalized scroll positions at which a tile is moved to the other end of a looping tray.</summary>
     [Authored] private float _minLoopThreshold = 0.05f, _maxLoopThreshold = 0.95f;
     [Authored] private bool _isSnapping = false;
-    /// <summary>When a fling has slowed down to this speed, in units per second, the nearest tile snaps into place.</summary>
+    /// <summary>
+    /// When a fling has slowed down to this speed, in units per second, the nearest tile snaps into place.
+    /// </summary>
     [Authored] private float _snapVelocityThreshold = 200;
-    /// <summary>How fast a tile snaps into place: its speed per second is the remaining distance multiplied by this number.</summary>
+    /// <summary>
+    /// How fast a tile snaps into place: its speed per second is the remaining distance multiplied by this number.
+    /// </summary>
     [Authored] private float _snapLerpSpeed = 10;
-    /// <summary>How tiles are aligned with the tray: a tile that snaps into place, and the first and the last tile of the automatic scroll.</summary>
+    /// <summary>
+    /// How tiles are aligned with the tray: a tile that snaps into place, and the first and the last tile of the
+    /// automatic scroll.
+    /// </summary>
     /// <remarks>
-    /// X and Y are not coordinates: X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the <see cref="ButtonPosition.ButtonPivot"/>.
+    /// X and Y are not coordinates: X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the
+    /// <see cref="ButtonPosition.ButtonPivot"/>.
     /// </remarks>
     [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
-    /// <summary>Defaults for the automatic scroll: the speed in UI units per second, and the indices of the first and the last tile.</summary>
+    /// <summary>
+    /// Defaults for the automatic scroll: the speed in UI units per second, and the indices of the first and the last
+    /// tile.
+    /// </summary>
     [Authored] private float _autoScrollSpeed = 1000;
     [Authored] private int _startIndex = 0, _endIndex = 1;
 
@@ -54,7 +66,9 @@ public sealed class KUICarouselRect : KUIScrollRect
     private float Spacing => Line?.Spacing ?? 0;
     private LineLayoutGroup? Line => Content!.Object.Get<LineLayoutGroup>();
     /// <summary>True if the normalized scroll position is 0 at the first tile, and false if it is 1 there.</summary>
-    /// <remarks>A row normally begins at position 0, its left end. A column normally begins at position 1, its top.</remarks>
+    /// <remarks>
+    /// A row normally begins at position 0, its left end. A column normally begins at position 1, its top.
+    /// </remarks>
     private bool IsFirstAtZero => Horizontal != (Line?.ReverseArrangement == true);
     /// <summary>The distance from a tile to the next one.</summary>
     private float GetStep(int child) => GetSize(child) is > 0 and var size ? size + Spacing : 0;
@@ -62,7 +76,8 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     /// <summary>True if the tray may loop and is long enough for that.</summary>
     /// <remarks>
-    /// A looping tray moves tiles from one end to the other. It has to be so long that the player does not see this, even if the longest tile is moved.
+    /// A looping tray moves tiles from one end to the other. It has to be so long that the player does not see this,
+    /// even if the longest tile is moved.
     /// </remarks>
     private bool CanLoop
     {
@@ -90,10 +105,14 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     // ---- Tile positions ----
 
-    /// <summary>Returns the distance between a tile and the visible part of the tray. Negative if they overlap.</summary>
+    /// <summary>Returns the distance between a tile and the visible part of the tray.</summary>
+    /// <remarks>Negative if they overlap.</remarks>
     public float GetViewportDistance(LayoutRect tile) => Math.Max(-DistanceTo(tile, new(0, 1)), DistanceTo(tile, new(1, 0)));
 
-    /// <summary>Returns the distance by which the tray has to be scrolled to align the tile as <paramref name="position"/> describes.</summary>
+    /// <summary>
+    /// Returns the distance by which the tray has to be scrolled to align the tile as <paramref name="position"/>
+    /// describes.
+    /// </summary>
     private float DistanceTo(LayoutRect tile, ButtonPosition position)
     {
         var view = View.Rect;
@@ -101,7 +120,9 @@ public sealed class KUICarouselRect : KUIScrollRect
         return (tilePoint - view.Min - view.Size * position.ViewportRatio)[ScrollAxis];
     }
 
-    /// <summary>Scrolls without animation, so that the tile is aligned as <paramref name="position"/> describes.</summary>
+    /// <summary>
+    /// Scrolls without animation, so that the tile is aligned as <paramref name="position"/> describes.
+    /// </summary>
     public void SnapToItem(LayoutRect tile, ButtonPosition position) => Scroll(DistanceTo(tile, position));
 
     private void Scroll(float distance)
@@ -113,13 +134,17 @@ public sealed class KUICarouselRect : KUIScrollRect
         UpdateLooping();
     }
 
-    /// <summary>Limits a scroll distance, so that no empty space appears before the first tile or after the last one. Looping trays have no limit.</summary>
+    /// <summary>
+    /// Limits a scroll distance, so that no empty space appears before the first tile or after the last one. Looping
+    /// trays have no limit.
+    /// </summary>
     private float LimitDistance(float distance) => CanLoop ? distance : Math.Clamp(distance, Math.Min(0, -Position * ScrollLength), Math.Max(0, (1 - Position) * ScrollLength));
 
     // ---- Looping ----
 
     /// <summary>
-    /// Makes a looping tray endless. Before one end of the tray comes into view, tiles are moved there from the other end, so that the player never sees a gap.
+    /// Makes a looping tray endless. Before one end of the tray comes into view, tiles are moved there from the other
+    /// end, so that the player never sees a gap.
     /// </summary>
     private void UpdateLooping()
     {
@@ -177,7 +202,9 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     public void InitializeAutoScroll() => InitializeAutoScroll(_startIndex, _endIndex, _autoScrollSpeed);
 
-    /// <summary>Shows the start tile without animation, and prepares the automatic scroll from there to the end tile.</summary>
+    /// <summary>
+    /// Shows the start tile without animation, and prepares the automatic scroll from there to the end tile.
+    /// </summary>
     /// <param name="scrollSpeed">In units per second. Negative to scroll backwards.</param>
     public void InitializeAutoScroll(int startIndex, int endIndex, float scrollSpeed)
     {
@@ -223,7 +250,8 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     /// <summary>Scrolls to the first tile as soon as the tray has more tiles than fit into the view.</summary>
     /// <remarks>
-    /// A tray that has grown longer than the view could otherwise begin in the middle, depending on its previous position and on the direction of its growth.
+    /// A tray that has grown longer than the view could otherwise begin in the middle, depending on its previous
+    /// position and on the direction of its growth.
     /// </remarks>
     private void ShowFirstTile()
     {
@@ -261,7 +289,8 @@ public sealed class KUICarouselRect : KUIScrollRect
             return;
         }
         float distance = LimitDistance(DistanceTo(tile, _targetPosition));
-        // The automatic scroll never reverses. To reach a tile in the opposite direction, a looping tray scrolls a full round. Other trays do not scroll.
+        // The automatic scroll never reverses. To reach a tile in the opposite direction, a looping tray scrolls a full
+        // round. Other trays do not scroll.
         if (IsAutoScrolling && Math.Abs(distance) > ArrivalDistance && distance * _speed < 0) distance = CanLoop ? distance + Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing) : 0;
         if (Math.Abs(distance) > ArrivalDistance)
         {

@@ -77,7 +77,10 @@ public sealed class AspectRatioKUICarouselSettings
     [Authored] public Vector3 ItemImagePosition { get; private set; }
     [Authored] public Vector2 ItemVisualSize { get; private set; }
 
-    /// <summary>Returns the value that is closest to the aspect ratio of the screen, or <see cref="AspectRatios.None"/> if there is no UI camera yet.</summary>
+    /// <summary>
+    /// Returns the value that is closest to the aspect ratio of the screen, or <see cref="AspectRatios.None"/> if there
+    /// is no UI camera yet.
+    /// </summary>
     public static AspectRatios GetAspectRatio() =>
         CameraManager.IsInstanceNull || CameraManager.Instance.GUICamera is not { } camera ? AspectRatios.None : _aspectRatios.MinBy(known => Math.Abs(known.Width - camera.Aspect)).Ratio;
 }

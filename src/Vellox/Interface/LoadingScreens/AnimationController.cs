@@ -1,7 +1,8 @@
 namespace Kestry.Vellox.Animations;
 
 /// <summary>
-/// Controls an animator with one trigger at a time, and forwards the events of its states. Adding the same handler twice has no effect.
+/// Controls an animator with one trigger at a time, and forwards the events of its states. Adding the same handler
+/// twice has no effect.
 /// </summary>
 public sealed class AnimationController : Component
 {

@@ -3,10 +3,13 @@ using Kestry.Vellox.Animations;
 
 namespace Kestry.Vellox.LoadingScreens;
 
-/// <summary>A loading screen that is animated by three states of an animator: one shows it, one loops while it is visible, and one hides it.</summary>
+/// <summary>
+/// A loading screen that is animated by three states of an animator: one shows it, one loops while it is visible, and
+/// one hides it.
+/// </summary>
 /// <remarks>
-/// Each state is started by a trigger with the same name as the state's ID. The first and the last state have to report their end to the
-/// <see cref="AnimationController"/>.
+/// Each state is started by a trigger with the same name as the state's ID. The first and the last state have to report
+/// their end to the <see cref="AnimationController"/>.
 /// </remarks>
 public sealed class AnimationLoadingScreen : LoadingScreen
 {
@@ -62,7 +65,8 @@ public sealed class AnimationLoadingScreen : LoadingScreen
         return true;
     }
 
-    /// <summary>Only reacts to the end of the awaited state. Other states may end first, such as the idle state of the animator.</summary>
+    /// <summary>Only reacts to the end of the awaited state.</summary>
+    /// <remarks>Other states may end first, such as the idle state of the animator.</remarks>
     private void OnStateExited(string stateID)
     {
         if (stateID != _awaitedStateID) return;

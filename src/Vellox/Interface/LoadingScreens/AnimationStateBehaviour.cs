@@ -6,7 +6,8 @@ public sealed class ProgressionCallbackData
 {
     [Authored] public string m_CallBackID = "";
     /// <summary>
-    /// The event is raised when the state has played its clip this number of times. For example, 0.5 is the middle of the first loop, and 1 is its end.
+    /// The event is raised when the state has played its clip this number of times. For example, 0.5 is the middle of
+    /// the first loop, and 1 is its end.
     /// </summary>
     [Authored] public float m_ThresholdRatio;
     /// <summary>If false, the event is raised again in each frame until the state ends.</summary>
@@ -14,7 +15,8 @@ public sealed class ProgressionCallbackData
     public bool HasTriggered { get; set; }
 }
 
-/// <summary>Raises events when an animator state begins, ends or reaches a certain progress. Adding the same handler twice has no effect.</summary>
+/// <summary>Raises events when an animator state begins, ends or reaches a certain progress.</summary>
+/// <remarks>Adding the same handler twice has no effect.</remarks>
 public sealed class AnimationStateBehaviour : StateBehaviour
 {
     [Authored] private string m_StateID = "";
@@ -27,7 +29,9 @@ public sealed class AnimationStateBehaviour : StateBehaviour
 
     public event Action<string> OnStateEntered { add => _onStateEntered = _onStateEntered - value + value; remove => _onStateEntered -= value; }
     public event Action<string> OnStateExited { add => _onStateExited = _onStateExited - value + value; remove => _onStateExited -= value; }
-    /// <summary>The arguments are the ID of the state, the ID of the callback, and how many times the state has played its clip.</summary>
+    /// <summary>
+    /// The arguments are the ID of the state, the ID of the callback, and how many times the state has played its clip.
+    /// </summary>
     public event Action<string, string, float> OnProgressionReached { add => _onProgressionReached = _onProgressionReached - value + value; remove => _onProgressionReached -= value; }
 
     public bool HasCallback(string callbackID) => m_ProgressionCallbackDatas.Exists(data => data.m_CallBackID == callbackID);

@@ -4,7 +4,10 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.LoadingScreens;
 
-/// <summary>Shows a loading screen when the button is released, and then triggers an action of the FlowManager, which can open another view.</summary>
+/// <summary>
+/// Shows a loading screen when the button is released, and then triggers an action of the FlowManager, which can open
+/// another view.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class LoadingFlowButtonEffect : KUIButtonEffect
 {

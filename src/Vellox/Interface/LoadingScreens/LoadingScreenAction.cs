@@ -5,7 +5,8 @@ using Kestry.LoadingScreens;
 namespace Kestry.Vellox.LoadingScreens;
 
 /// <summary>
-/// Triggers a flow action behind a loading screen. The loading screen is also hidden if the action fails, or if it leads to the current view.
+/// Triggers a flow action behind a loading screen. The loading screen is also hidden if the action fails, or if it
+/// leads to the current view.
 /// </summary>
 public static class LoadingScreenAction
 {

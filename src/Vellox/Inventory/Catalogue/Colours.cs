@@ -1,6 +1,7 @@
 namespace Kestry.Vellox.Rewards.Items;
 
-// Colours for the walls, the floor and the furniture of the room. CLLR stands for the living room of Crystal Lumenhall, which the player furnishes.
+// Colours for the walls, the floor and the furniture of the room. CLLR stands for the living room of Crystal Lumenhall,
+// which the player furnishes.
 
 public sealed class Colour_CLLR_BlondDefinition() : VelloxItemDefinition<OrderedItem>("Colour_CLLR_Blond", "bb527ca37d3e6907c92ef5de78fc6954");
 public sealed class Colour_CLLR_BlueDefinition() : VelloxItemDefinition<OrderedItem>("Colour_CLLR_Blue", "a8c21b08fb731533b30570eb0c39cf50");

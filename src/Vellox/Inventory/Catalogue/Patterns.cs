@@ -1,6 +1,7 @@
 namespace Kestry.Vellox.Rewards.Items;
 
-// Patterns for the walls, the floor and the furniture of the room. CLLR stands for the living room of Crystal Lumenhall, which the player furnishes.
+// Patterns for the walls, the floor and the furniture of the room. CLLR stands for the living room of Crystal
+// Lumenhall, which the player furnishes.
 
 public sealed class T_Pattern_Botanicals_01Definition() : VelloxItemDefinition<OrderedItem>("T_Pattern_Botanicals_01", "27b7ae5339b5a5a9eaafce949ab9db6d");
 public sealed class T_Pattern_Botanicals_02Definition() : VelloxItemDefinition<OrderedItem>("T_Pattern_Botanicals_02", "8da5c7c7e155c980a8fd69b5ad292bb4");

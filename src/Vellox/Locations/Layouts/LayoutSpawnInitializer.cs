@@ -1,6 +1,8 @@
 namespace Kestry.Vellox.Layouts;
 
-/// <summary>Picks one of several layouts at random on each visit, and creates the objects at its spawn points.</summary>
+/// <summary>
+/// Picks one of several layouts at random on each visit, and creates the objects at its spawn points.
+/// </summary>
 public sealed class LayoutSpawnInitializer : Component
 {
     [Authored] private SceneObject?[] _layouts = [];

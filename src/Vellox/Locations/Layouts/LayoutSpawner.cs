@@ -9,7 +9,8 @@ public abstract class LayoutSpawnPoint : Component;
 /// <remarks>Not used by this app.</remarks>
 public sealed class LayoutSpawnPointTemplate : LayoutSpawnPoint;
 
-/// <summary>Creates an instance of a template at each tagged spawn point in its scene. Skips spawn points whose instance still exists.</summary>
+/// <summary>Creates an instance of a template at each tagged spawn point in its scene.</summary>
+/// <remarks>Skips spawn points whose instance still exists.</remarks>
 public abstract class LayoutSpawner : Component
 {
     [Authored] private AssetReference? _assetReference = null;

@@ -2,9 +2,12 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Minigames.Bubbles;
 
-/// <summary>A bubble that grows and sways away from its machine. It bursts when it is touched, or after a while.</summary>
+/// <summary>
+/// A bubble that grows and sways away from its machine. It bursts when it is touched, or after a while.
+/// </summary>
 /// <remarks>
-/// The bubble also bursts if the player taps a little beside it, or drags a finger across it. Objects behind the bubble don't receive the touch.
+/// The bubble also bursts if the player taps a little beside it, or drags a finger across it. Objects behind the bubble
+/// don't receive the touch.
 /// </remarks>
 public sealed class BubbleDisk : Component, ITouchable
 {
@@ -102,7 +105,9 @@ public sealed class BubbleDisk : Component, ITouchable
     public void OnTouchMoved(TouchEvent touch) { }
     public void OnTouchEnded(TouchEvent touch) { }
 
-    /// <summary>Tests the whole path that the touch has moved since the last frame, so that a quick swipe misses no bubble.</summary>
+    /// <summary>
+    /// Tests the whole path that the touch has moved since the last frame, so that a quick swipe misses no bubble.
+    /// </summary>
     private void PopIfTouched(TouchEvent touch)
     {
         if (Camera.Main is not { } camera || camera.WorldToScreen(Transform.Position) is not { Z: > 0 } center) return;

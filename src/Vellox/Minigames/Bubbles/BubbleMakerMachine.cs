@@ -19,8 +19,14 @@ using static Kestry.Vellox.Telemetry.EventTelemetry;
 
 namespace Kestry.Vellox.Minigames.Bubbles;
 
-/// <summary>Blows bubbles when the player character steps in front of it. Each time the player has popped a few bubbles, shimmers fall out.</summary>
-/// <remarks>When it has finished, the machine sleeps for a while. If it is touched during this time, it only releases a single bubble.</remarks>
+/// <summary>
+/// Blows bubbles when the player character steps in front of it. Each time the player has popped a few bubbles,
+/// shimmers fall out.
+/// </summary>
+/// <remarks>
+/// When it has finished, the machine sleeps for a while. If it is touched during this time, it only releases a single
+/// bubble.
+/// </remarks>
 public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachTarget
 {
     public const string SFXKey = "BubbleMachine";
@@ -30,7 +36,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     [Authored] private BubbleMakerProximityHotspot? _machineHotspot = null;
     /// <summary>Template of a bubble. It must have a <see cref="BubbleDisk"/> component.</summary>
     [Authored] private SceneObject? _bubbleDisk = null;
-    /// <summary>Parent of the bubbles. New bubbles start at random distances to the left and right of this object.</summary>
+    /// <summary>Parent of the bubbles.</summary>
+    /// <remarks>New bubbles start at random distances to the left and right of this object.</remarks>
     [Authored] private Transform? _bubbleCollection = null;
     /// <summary>No bubble starts lower than the position of this object.</summary>
     [Authored] private Transform? _bubbleSpinner = null;
@@ -41,9 +48,13 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     [Authored] private AudioClip? _bubbleMachineSFXStart = null, _bubbleMachineSFXLoop = null, _bubbleMachineSFXEnd = null;
     [Authored] private AudioClip?[] _bubblePopSFX = [];
     [Authored] private bool _hasSFXLimit = false;
-    /// <summary>If <see cref="_hasSFXLimit"/> is true, no pop sound starts while more than this number of them are playing.</summary>
+    /// <summary>
+    /// If <see cref="_hasSFXLimit"/> is true, no pop sound starts while more than this number of them are playing.
+    /// </summary>
     [Authored] private int _bubblePopSFXLimit = 0;
-    /// <summary>Played at the start of the activity, halfway through it, and at its end if the player has popped a bubble.</summary>
+    /// <summary>
+    /// Played at the start of the activity, halfway through it, and at its end if the player has popped a bubble.
+    /// </summary>
     [Authored] private VoiceoverResource? _bubbleStartVoiceover = null, _bubbleBarkVoiceover = null, _bubbleEndVoiceover = null;
     [Authored] private VirtualCamera? _virtualCamera = null;
     /// <summary>Template of the quit button, the only button on the screen while the activity runs.</summary>
@@ -70,7 +81,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     public CharacterSelector? CharacterSelectorReference => CharacterSelector.Current;
 
     /// <summary>
-    /// Where the player character walks when the machine is touched: the spot in front of it. Null while the machine can't be started.
+    /// Where the player character walks when the machine is touched: the spot in front of it. Null while the machine
+    /// can't be started.
     /// </summary>
     public Transform? Goal => _isOpen ? _machineHotspot!.Transform : null;
 
@@ -86,8 +98,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         _bubbleBarkTimer = NewTimer(_ => PlayVoiceover(_bubbleBarkVoiceover));
         _bubbleSpawningTimer = NewTimer(_ => LaunchBubbles());
         _cooldownTimer = NewTimer(_ => UpdateHotspot());
-        // Ignore the rotation of the machine, so that the camera looks in the same direction as in the rest of the stage. Otherwise, it might not show the
-        // fronts of the houses.
+        // Ignore the rotation of the machine, so that the camera looks in the same direction as in the rest of the
+        // stage. Otherwise, it might not show the fronts of the houses.
         if (_virtualCamera != null) _virtualCamera.Transform.Euler = _virtualCamera.Transform.Euler.WithY(0);
         if (_toy != null) _toy.TouchBegan += Hiccup;
         Activities?.AddActivity($"{nameof(BubbleMakerMachine)}{BubbleMakerID}", this);
@@ -110,7 +122,9 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     }
 
     /// <summary>Starts or continues the cooldown of the bubble machine.</summary>
-    /// <remarks>The end of the cooldown is read from the save data, because the machine may have been unloaded in the meantime.</remarks>
+    /// <remarks>
+    /// The end of the cooldown is read from the save data, because the machine may have been unloaded in the meantime.
+    /// </remarks>
     protected override void OnEnabled()
     {
         _isOwnMissionEnd = false;
@@ -161,8 +175,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     }
 
     /// <summary>
-    /// Ends the cooldown of this bubble machine early when a mission has ended. A player who has done something else in the meantime does not have to wait any
-    /// longer.
+    /// Ends the cooldown of this bubble machine early when a mission has ended. A player who has done something else in
+    /// the meantime does not have to wait any longer.
     /// </summary>
     private void OnMissionEnded()
     {
@@ -242,7 +256,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     }
 
     /// <summary>
-    /// Hides all buttons, so that a tap that misses a bubble does not open another view. The shimmer meter stays, since bubbles contain shimmer.
+    /// Hides all buttons, so that a tap that misses a bubble does not open another view. The shimmer meter stays, since
+    /// bubbles contain shimmer.
     /// </summary>
     private static void HideButtons()
     {
@@ -311,7 +326,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         SetBubblesEnabled(true);
         foreach (var timer in (AutoTimer[])[_activityTimer, _bubbleBarkTimer, _bubbleSpawningTimer])
             if (timer.IsStarted) timer.Resume();
-        // If the player has just closed the map, all buttons of the UI become visible again after this call. So hide them one frame later.
+        // If the player has just closed the map, all buttons of the UI become visible again after this call. So hide
+        // them one frame later.
         DelayCall.ByOneFrame(() =>
         {
             if (IsActive) HideButtons();
@@ -322,14 +338,16 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
 
     private BubbleDisk[] Bubbles => _bubbleCollection == null ? [] : _bubbleCollection.Object.AllInChildren<BubbleDisk>();
 
-    /// <summary>If false, the bubbles stop in the air. They also ignore touches, because another view is open in front of them.</summary>
+    /// <summary>If false, the bubbles stop in the air.</summary>
+    /// <remarks>They also ignore touches, because another view is open in front of them.</remarks>
     private void SetBubblesEnabled(bool isEnabled)
     {
         foreach (var bubble in Bubbles) bubble.Enabled = isEnabled;
     }
 
     /// <summary>
-    /// Starts to blow bubbles. Without <see cref="StartActivity"/> this is only a demo: the controls are not locked, and it does not end by itself.
+    /// Starts to blow bubbles. Without <see cref="StartActivity"/> this is only a demo: the controls are not locked,
+    /// and it does not end by itself.
     /// </summary>
     public void StartDemoBubbling()
     {
@@ -361,7 +379,9 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
 
     private void OnTouchBegan(TouchEvent touch) => _isTouchHandled = false;
 
-    /// <summary>During the activity, a touch that has hit neither a bubble nor the machine counts as a tap on the machine.</summary>
+    /// <summary>
+    /// During the activity, a touch that has hit neither a bubble nor the machine counts as a tap on the machine.
+    /// </summary>
     private void OnTouchEnded(TouchEvent touch)
     {
         if (_isTouchHandled || _toy == null) return;

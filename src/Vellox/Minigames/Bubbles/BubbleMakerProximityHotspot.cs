@@ -10,7 +10,9 @@ namespace Kestry.Vellox.Minigames.Bubbles;
 /// </summary>
 public sealed class BubbleMakerProximityHotspot : Hotspot
 {
-    /// <summary>In metres. The machine moves the character onto the spot. It must be close, so that it doesn't seem to jump.</summary>
+    /// <summary>
+    /// In metres. The machine moves the character onto the spot. It must be close, so that it doesn't seem to jump.
+    /// </summary>
     private const float MaxJump = 0.3f;
 
     [Authored] private Animator? _animator = null;

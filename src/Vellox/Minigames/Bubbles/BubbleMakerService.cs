@@ -11,19 +11,24 @@ public sealed class BubbleMakerTags(string value) : Tag(value)
     public static readonly BubbleMakerTags BubbleMachine = new("BubbleMachine");
 }
 
-/// <summary>Configuration and save data of the bubble machines in a stage. Some names call a bubble machine a bubble maker.</summary>
+/// <summary>Configuration and save data of the bubble machines in a stage.</summary>
+/// <remarks>Some names call a bubble machine a bubble maker.</remarks>
 public interface IBubbleMakerService : IActivityService
 {
     /// <summary>
-    /// Seconds. The cooldown of a machine begins at the end of its activity, and lasts this long plus <see cref="ActivityLength"/>.
+    /// Seconds. The cooldown of a machine begins at the end of its activity, and lasts this long plus
+    /// <see cref="ActivityLength"/>.
     /// </summary>
     float ActivityCooldown { get; }
     float ActivityLength { get; }
     int BubblesPerShimmerDrop { get; }
-    /// <summary>If false, no machine in the stage can be started. This includes machines that are loaded later.</summary>
+    /// <summary>If false, no machine in the stage can be started.</summary>
+    /// <remarks>This includes machines that are loaded later.</remarks>
     bool IsEnabled { get; set; }
     bool SaveManagerAvailable { get; }
-    /// <summary>How many shimmers fall out each time the player has popped <see cref="BubblesPerShimmerDrop"/> bubbles.</summary>
+    /// <summary>
+    /// How many shimmers fall out each time the player has popped <see cref="BubblesPerShimmerDrop"/> bubbles.
+    /// </summary>
     int ShimmerPerBubble { get; }
     /// <param name="dateTime">Time in UTC at which the machine can be started again.</param>
     void SaveReactivationTime(int bubbleMakerID, DateTime dateTime);

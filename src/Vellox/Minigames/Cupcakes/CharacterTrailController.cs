@@ -5,7 +5,8 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Minigames.Cupcakes;
 
-/// <summary>Shows the trail effect of a character for a limited time. The effect has to be a child of this object.</summary>
+/// <summary>Shows the trail effect of a character for a limited time.</summary>
+/// <remarks>The effect has to be a child of this object.</remarks>
 public sealed class CharacterTrailController : Component
 {
     private StageTimer? _durationTimer;

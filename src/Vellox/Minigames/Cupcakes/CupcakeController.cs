@@ -30,7 +30,8 @@ public sealed class CupcakeController : Component, IApproachTarget
     /// <summary>Raised after the pickup animation, when the cupcake is invisible.</summary>
     public event Action? Vanished;
 
-    /// <summary>Set this to true for a cupcake that is restored from the save data. It then appears without particles and voiceover.</summary>
+    /// <summary>Set this to true for a cupcake that is restored from the save data.</summary>
+    /// <remarks>It then appears without particles and voiceover.</remarks>
     public bool EnableWithoutParticles { set => _enableWithoutParticles = value; }
 
     /// <summary>Null once the cupcake has been eaten.</summary>
@@ -81,7 +82,9 @@ public sealed class CupcakeController : Component, IApproachTarget
         Guard.Raise(OnItemPickedUp);
     }
 
-    /// <summary>The halo around the cupcake becomes brighter and narrower until it is gone, and the cupcake disappears.</summary>
+    /// <summary>
+    /// The halo around the cupcake becomes brighter and narrower until it is gone, and the cupcake disappears.
+    /// </summary>
     private void PlayCollectAnimation()
     {
         _collect = new();

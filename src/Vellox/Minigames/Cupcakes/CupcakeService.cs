@@ -10,9 +10,13 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Minigames.Cupcakes;
 
-/// <summary>Places cupcakes in the stage, one at a time and each kind in turn. A character that has eaten a cupcake leaves a trail for some time.</summary>
+/// <summary>
+/// Places cupcakes in the stage, one at a time and each kind in turn. A character that has eaten a cupcake leaves a
+/// trail for some time.
+/// </summary>
 /// <remarks>
-/// A cupcake that was not eaten is there again on the next visit. If the player switches characters, the trail continues behind the new character.
+/// A cupcake that was not eaten is there again on the next visit. If the player switches characters, the trail
+/// continues behind the new character.
 /// </remarks>
 public sealed class CupcakeService : ICupcakeService, IDisposable
 {
@@ -103,8 +107,8 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
 
     /// <summary>Recreates a cupcake that was not eaten on an earlier visit.</summary>
     /// <remarks>
-    /// The kind of the cupcake was saved both as an ID and as an index. The order of the kinds may have changed since then, so the index is only used if no
-    /// kind has this ID any more.
+    /// The kind of the cupcake was saved both as an ID and as an index. The order of the kinds may have changed since
+    /// then, so the index is only used if no kind has this ID any more.
     /// </remarks>
     private void RestoreCupcake()
     {
@@ -129,7 +133,10 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         if (!isRestored) SaveCupcake(kind, cupcake.Transform.Position);
     }
 
-    /// <summary>Finds a position near the player character that is reachable and visible: not beyond a fence, and not behind a stack of crates.</summary>
+    /// <summary>
+    /// Finds a position near the player character that is reachable and visible: not beyond a fence, and not behind a
+    /// stack of crates.
+    /// </summary>
     /// <remarks>If possible, the position is in front of the character and a step away from it.</remarks>
     private Vector3 FindPositionInFront(Transform cupcake)
     {
@@ -191,7 +198,8 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         if (TrailOf(_characters?.ActiveCharacter) is not { } trailController || Kinds[kind].TrailPrefab is not { KeyIsValid: true } template) return;
         RemoveTrail();
         ShowTrail(trailController, TrailDuration);
-        // Find the active character when the trail has been loaded, because the player may have switched characters in the meantime.
+        // Find the active character when the trail has been loaded, because the player may have switched characters in
+        // the meantime.
         _trail = template.Instantiate().WhenLoaded(trail => AttachTrail(trail, TrailOf(_characters?.ActiveCharacter)));
     }
 

@@ -8,7 +8,10 @@ public sealed class ErrandsExamplesTags(string value) : Tag(value)
     public static readonly ErrandsExamplesTags ExampleErrandCandidates = new("ExampleErrandCandidates");
 }
 
-/// <summary>An example activity. Its objects appear at random spots: errands to be completed, and decoys, which only look like errands.</summary>
+/// <summary>
+/// An example activity. Its objects appear at random spots: errands to be completed, and decoys, which only look like
+/// errands.
+/// </summary>
 /// <remarks>When the player has completed all errands, the errands and the decoys are removed.</remarks>
 public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
 {
@@ -45,7 +48,8 @@ public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
         _handles.Clear();
     }
 
-    /// <summary>Loads the errands of a set, and activates them together when the last one is loaded. Errands without a free spot are left out.</summary>
+    /// <summary>Loads the errands of a set, and activates them together when the last one is loaded.</summary>
+    /// <remarks>Errands without a free spot are left out.</remarks>
     private void Spawn(ErrandSet set, AssetReference? prefab, int count)
     {
         if (prefab is not { KeyIsValid: true }) return;

@@ -10,7 +10,8 @@ public interface IErrand
     /// <summary>Whether the errand was completed since its last activation.</summary>
     bool IsCompleted { get; }
     /// <summary>
-    /// The payoff that <see cref="Complete"/> starts. The errand only counts as completed when the payoff has ended. Null if there is no payoff.
+    /// The payoff that <see cref="Complete"/> starts. The errand only counts as completed when the payoff has ended.
+    /// Null if there is no payoff.
     /// </summary>
     IErrandPayoff? Payoff { get; }
     void Activate();
@@ -18,7 +19,8 @@ public interface IErrand
     void Deactivate();
 }
 
-/// <summary>Shows the result of an errand, for example with an animation. Has to raise <see cref="Ended"/> when it is over.</summary>
+/// <summary>Shows the result of an errand, for example with an animation.</summary>
+/// <remarks>Has to raise <see cref="Ended"/> when it is over.</remarks>
 public interface IErrandPayoff
 {
     event Action<IErrandPayoff>? Ended;

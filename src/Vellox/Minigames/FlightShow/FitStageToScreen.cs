@@ -1,6 +1,8 @@
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>Widens the camera's field of view on narrow screens, so that the theatre stage stays visible over its whole width.</summary>
+/// <summary>
+/// Widens the camera's field of view on narrow screens, so that the theatre stage stays visible over its whole width.
+/// </summary>
 public sealed class FitStageToScreen : Component
 {
     /// <summary>Width of the theatre stage, and its distance from the camera. In metres.</summary>

@@ -4,7 +4,8 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 
 public sealed class FlightShowConfig : SettingsAsset
 {
-    /// <summary>Number of aerobatic figures in a show. The template with the slots for the chosen figures must have the same number of slots.</summary>
+    /// <summary>Number of aerobatic figures in a show.</summary>
+    /// <remarks>The template with the slots for the chosen figures must have the same number of slots.</remarks>
     public const int MoveCount = 3;
 
     /// <summary>Flight speed in metres per second.</summary>

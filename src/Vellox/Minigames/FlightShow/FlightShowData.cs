@@ -3,8 +3,8 @@ using Kestry.Commands;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// Contains the data that all steps of a flight show use: the aerobatic figures that are left, such as a loop, and the scores of those that the player has
-/// drawn.
+/// Contains the data that all steps of a flight show use: the aerobatic figures that are left, such as a loop, and the
+/// scores of those that the player has drawn.
 /// </summary>
 public sealed class FlightShowData : IDisposable
 {
@@ -12,7 +12,8 @@ public sealed class FlightShowData : IDisposable
     private List<float> _traceScores = [];
     private readonly CommandInvoker _commandInvoker = new();  // could also revert changes, but nothing does that
 
-    /// <summary>The remaining aerobatic figures of the show. The player is drawing the first one, or the character is flying it.</summary>
+    /// <summary>The remaining aerobatic figures of the show.</summary>
+    /// <remarks>The player is drawing the first one, or the character is flying it.</remarks>
     public IReadOnlyList<MoveDefinition> MoveDefinitions => _definitions;
     public IReadOnlyList<float> TraceScores => _traceScores;
 

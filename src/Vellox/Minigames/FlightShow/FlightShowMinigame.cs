@@ -30,7 +30,8 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
         base.OnSceneLoaded();
     }
 
-    /// <summary>Ends the minigame after the applause. During the applause, the character takes a bow, and the audience cheers.</summary>
+    /// <summary>Ends the minigame after the applause.</summary>
+    /// <remarks>During the applause, the character takes a bow, and the audience cheers.</remarks>
     protected override void OnLastStepEnded()
     {
         RootTransform?.FindBelow(Audience)?.Object.Get<ClipPlayer>()?.Play(Cheering);
@@ -42,8 +43,8 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
 }
 
 /// <summary>
-/// The asset lists each step of the flight show once. Two steps are repeated for each aerobatic figure: the player draws the figure, and watches the character
-/// fly it.
+/// The asset lists each step of the flight show once. Two steps are repeated for each aerobatic figure: the player
+/// draws the figure, and watches the character fly it.
 /// </summary>
 public sealed class FlightShowMinigameAsset : MinigameAsset<FlightShowMinigame>
 {

@@ -3,11 +3,20 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>Base class for the steps of a flight show. Each step loads its own copy of the character, and most steps also load a quit button.</summary>
-/// <remarks>If something can't be loaded, the show ends as if the player had quit, so that the player is not left with an empty stage.</remarks>
+/// <summary>
+/// Base class for the steps of a flight show. Each step loads its own copy of the character, and most steps also load a
+/// quit button.
+/// </summary>
+/// <remarks>
+/// If something can't be loaded, the show ends as if the player had quit, so that the player is not left with an empty
+/// stage.
+/// </remarks>
 public abstract class FlightShowMinigameStep : MinigameStep
 {
-    /// <summary>Euler angles in degrees. The character faces the right side of the screen, because the flight show moves in that direction.</summary>
+    /// <summary>
+    /// Euler angles in degrees. The character faces the right side of the screen, because the flight show moves in that
+    /// direction.
+    /// </summary>
     public static readonly Vector3 CHARACTER_ROTATION = new(0, 90, 0);
 
     private readonly List<Handle> _handles = [];
@@ -59,7 +68,8 @@ public abstract class FlightShowMinigameStep : MinigameStep
 
     private MinigameView? View => RootTransform == null ? null : RootTransform.Get<MinigameView>();
 
-    /// <summary>The character that the player has chosen, which watches the show. Null if it is the one that flies.</summary>
+    /// <summary>The character that the player has chosen, which watches the show.</summary>
+    /// <remarks>Null if it is the one that flies.</remarks>
     protected Onlooker? Onlooker => RootTransform == null ? null : RootTransform.Object.InChildren<Onlooker>();
 
     // ---- Loading ----
@@ -78,7 +88,9 @@ public abstract class FlightShowMinigameStep : MinigameStep
     });
 
     /// <summary>Instantiates a template below the root object of the flight show, by default at the origin.</summary>
-    /// <remarks>Calls <paramref name="use"/> when the instance has been loaded. If it can't be loaded, the flight show ends.</remarks>
+    /// <remarks>
+    /// Calls <paramref name="use"/> when the instance has been loaded. If it can't be loaded, the flight show ends.
+    /// </remarks>
     protected Handle? Create(AssetReference? template, Action<SceneObject> use, Vector3 position = default, Quaternion? rotation = null) =>
         WhenLoaded(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);
 
@@ -110,7 +122,8 @@ public abstract class FlightShowMinigameStep : MinigameStep
     protected void Leave() => Guard.Raise(ExitMinigame);
 }
 
-// The following steps of the flight show minigame are placeholders without content. Don't use them: nothing would end them.
+// The following steps of the flight show minigame are placeholders without content. Don't use them: nothing would end
+// them.
 
 public sealed class IntroStep : MinigameStep;
 

@@ -4,8 +4,8 @@ using Kestry.Splines;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// A move: an aerobatic figure of the flight show, such as a loop. Contains the spline that the player draws and the character flies, and the splines before
-/// and after it.
+/// A move: an aerobatic figure of the flight show, such as a loop. Contains the spline that the player draws and the
+/// character flies, and the splines before and after it.
 /// </summary>
 public sealed class MoveDefinition : SettingsAsset
 {
@@ -16,9 +16,13 @@ public sealed class MoveDefinition : SettingsAsset
     [Authored] private string _id = "";
     [Authored] private SplineDefinition _startSpline = new();
     [Authored] private SplineDefinition _moveSpline = new();
-    /// <summary>The character flies along this spline after the aerobatic figure, unless the figure is the last one of the show.</summary>
+    /// <summary>
+    /// The character flies along this spline after the aerobatic figure, unless the figure is the last one of the show.
+    /// </summary>
     [Authored] private SplineDefinition _backToStartSpline = new();
-    /// <summary>If this aerobatic figure is the last one of the show, the character flies along this spline afterwards.</summary>
+    /// <summary>
+    /// If this aerobatic figure is the last one of the show, the character flies along this spline afterwards.
+    /// </summary>
     [Authored] private SplineDefinition _toCenterSpline = new();
     /// <summary>Image of the figure, which the player traces.</summary>
     [Authored] private AssetReference? _sprite = null;
@@ -32,7 +36,8 @@ public sealed class MoveDefinition : SettingsAsset
     /// <summary>Name of the icon in the sprite atlas.</summary>
     public string IconSpriteID => ICON_PREFIX + _id;
     /// <summary>
-    /// Name of the atlas sprite that shows a dent in the wood of the tray, in the shape of the aerobatic figure. It is shown until the player owns the figure.
+    /// Name of the atlas sprite that shows a dent in the wood of the tray, in the shape of the aerobatic figure. It is
+    /// shown until the player owns the figure.
     /// </summary>
     public string DentSpriteID => DentPrefix + _id;
 }
@@ -55,7 +60,9 @@ public sealed class SplineAnimationData
 [Known]
 public sealed class SplineAnimation
 {
-    /// <summary>The point of the spline at which the animation starts, from 0 (start of the spline) to 1 (its end).</summary>
+    /// <summary>
+    /// The point of the spline at which the animation starts, from 0 (start of the spline) to 1 (its end).
+    /// </summary>
     [Authored] public float Ratio { get; private set; }
     [Authored] public AnimatorParameter AnimationParameter { get; private set; } = new();
 }

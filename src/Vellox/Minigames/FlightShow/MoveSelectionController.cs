@@ -4,8 +4,8 @@ using Kestry.Vellox.UI;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// Puts the aerobatic figures that the player chooses into the slots, from the first slot to the last. They can't be removed again. A figure can be chosen
-/// several times.
+/// Puts the aerobatic figures that the player chooses into the slots, from the first slot to the last. They can't be
+/// removed again. A figure can be chosen several times.
 /// </summary>
 public sealed class MoveSelectionController : IUIElement, IDisposable
 {

@@ -3,7 +3,8 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The slots for the aerobatic figures that the player has chosen for the show. The next slot to be filled glows.</summary>
+/// <summary>The slots for the aerobatic figures that the player has chosen for the show.</summary>
+/// <remarks>The next slot to be filled glows.</remarks>
 public sealed class MoveSelectionHandler : Component
 {
     [Authored] private List<MoveSlot> _slots = [];
@@ -21,7 +22,8 @@ public sealed class MoveSelectionHandler : Component
     }
 }
 
-/// <summary>A slot for an aerobatic figure that the player has chosen for the show. Shows the number of the slot until it contains a figure.</summary>
+/// <summary>A slot for an aerobatic figure that the player has chosen for the show.</summary>
+/// <remarks>Shows the number of the slot until it contains a figure.</remarks>
 public sealed class MoveSlot : Component
 {
     [Authored] private KUIText? _number = null;

@@ -7,7 +7,9 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The player chooses the aerobatic figures of the show, such as a loop, and starts the show with the checkmark button.</summary>
+/// <summary>
+/// The player chooses the aerobatic figures of the show, such as a loop, and starts the show with the checkmark button.
+/// </summary>
 public sealed class MoveSelectionStep : FlightShowMinigameStep
 {
     private const string OwnedMoves = "Move";

@@ -9,7 +9,10 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>The tray with the aerobatic figures that the player owns.</summary>
-/// <remarks>The button of a random figure pulses when the screen was not touched for a while, or when a touch has missed all buttons.</remarks>
+/// <remarks>
+/// The button of a random figure pulses when the screen was not touched for a while, or when a touch has missed all
+/// buttons.
+/// </remarks>
 public sealed class MovesTray : PanelElement
 {
     private const float INACTIVITY_DURATION = 5;
@@ -26,8 +29,8 @@ public sealed class MovesTray : PanelElement
     public MovesTray() => ID = nameof(MovesTray);
 
     /// <summary>
-    /// Fills the tray. The first items show the aerobatic figures that the player owns, and the next ones the outlines of those that the player does not own
-    /// yet.
+    /// Fills the tray. The first items show the aerobatic figures that the player owns, and the next ones the outlines
+    /// of those that the player does not own yet.
     /// </summary>
     public void SetupTrayItems(IReadOnlyList<MoveDefinition> definitions, Action<MoveDefinition> itemTapped, IReadOnlyList<MoveDefinition>? locked = null)
     {
@@ -46,7 +49,9 @@ public sealed class MovesTray : PanelElement
         TouchManager.Instance.OnTouchBegan += OnTouchBegan;
     }
 
-    /// <summary>Hides the rows in which the player owns no aerobatic figure, so that the tray covers less of the stage.</summary>
+    /// <summary>
+    /// Hides the rows in which the player owns no aerobatic figure, so that the tray covers less of the stage.
+    /// </summary>
     private void HideEmptyRows()
     {
         int rows = Math.Max(1, (_offeredCount + _rowLength - 1) / _rowLength), shown = rows * _rowLength;
@@ -93,13 +98,15 @@ public sealed class MovesTray : PanelElement
 }
 
 /// <summary>
-/// An item of the tray. Shows an aerobatic figure that the player owns, the outline of one that the player does not own yet, or nothing.
+/// An item of the tray. Shows an aerobatic figure that the player owns, the outline of one that the player does not own
+/// yet, or nothing.
 /// </summary>
 public sealed class MoveTrayItem : Component
 {
     [Authored] private UIButton? _button = null;
     [Authored] private KestrySprite? _icon = null;
-    /// <summary>The outline of an aerobatic figure that the player does not own yet. It looks like a dent in the wood of the tray.</summary>
+    /// <summary>The outline of an aerobatic figure that the player does not own yet.</summary>
+    /// <remarks>It looks like a dent in the wood of the tray.</remarks>
     [Authored] private KestrySprite? _dent = null;
     /// <summary>Played when the player taps such an outline. Says how to earn more.</summary>
     [Authored] private VoiceoverResource? _lockedVoiceover = null;
@@ -118,7 +125,8 @@ public sealed class MoveTrayItem : Component
         if (_icon != null && definition is not null) _icon.CurrentSprite = definition.IconSpriteID;
     }
 
-    /// <summary>Shows the shape of an aerobatic figure that the player does not own yet. If null, the item shows no shape.</summary>
+    /// <summary>Shows the shape of an aerobatic figure that the player does not own yet.</summary>
+    /// <remarks>If null, the item shows no shape.</remarks>
     public void ShowLockedMove(MoveDefinition? definition)
     {
         if (_dent == null) return;

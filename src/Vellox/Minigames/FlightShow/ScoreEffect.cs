@@ -5,7 +5,8 @@ using Kestry.Vellox.Audio;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// Shows the score for an aerobatic figure that the player has drawn. The timeline of the effect also animates the image of the figure and the drawn line.
+/// Shows the score for an aerobatic figure that the player has drawn. The timeline of the effect also animates the
+/// image of the figure and the drawn line.
 /// </summary>
 public sealed class ScoreEffect : Component
 {

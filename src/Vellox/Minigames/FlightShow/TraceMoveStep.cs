@@ -6,9 +6,13 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The player draws an aerobatic figure, such as a loop, before the time is up. Afterwards the character flies the figure.</summary>
+/// <summary>
+/// The player draws an aerobatic figure, such as a loop, before the time is up. Afterwards the character flies the
+/// figure.
+/// </summary>
 /// <remarks>
-/// The clock stands still while the player is drawing, so slow players can finish, too. The character flies the figure even if the drawing was not finished.
+/// The clock stands still while the player is drawing, so slow players can finish, too. The character flies the figure
+/// even if the drawing was not finished.
 /// </remarks>
 public sealed class TraceMoveStep : FlightShowMinigameStep
 {

@@ -4,7 +4,9 @@ using Kestry.Utilities;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>The character flies to the figure that was just drawn, along the figure, and back to the start.</summary>
-/// <remarks>After the last figure of the show, the character does not return to the start, but flies to the middle of the stage.</remarks>
+/// <remarks>
+/// After the last figure of the show, the character does not return to the start, but flies to the middle of the stage.
+/// </remarks>
 public sealed class WatchMoveStep : FlightShowMinigameStep
 {
     private const float MinMovementSquared = 1e-10f;
@@ -50,8 +52,8 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
     }
 
     /// <summary>
-    /// Starts the first of the remaining splines. The particle effect only runs on the spline of the aerobatic figure itself, not on the splines before and
-    /// after it.
+    /// Starts the first of the remaining splines. The particle effect only runs on the spline of the aerobatic figure
+    /// itself, not on the splines before and after it.
     /// </summary>
     private void StartFirstSpline()
     {
@@ -79,7 +81,8 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
         if (_currentRatio >= 1 && _splineDefinitions.Count == 1) EndStep();
     }
 
-    /// <summary>Sets at most one trigger per frame. If several triggers are set in a frame, the animator only follows the last one.</summary>
+    /// <summary>Sets at most one trigger per frame.</summary>
+    /// <remarks>If several triggers are set in a frame, the animator only follows the last one.</remarks>
     private void TryTriggerSplineAnimation()
     {
         if (!_currentSplineAnimations.TryPeek(out var next) || _currentRatio < next.Ratio) return;
@@ -88,7 +91,8 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
     }
 
     /// <summary>
-    /// Continues with the next spline. If the character has flown beyond the end of the previous spline, it starts that much further along the next one.
+    /// Continues with the next spline. If the character has flown beyond the end of the previous spline, it starts that
+    /// much further along the next one.
     /// </summary>
     private void StartNextSpline()
     {
@@ -107,7 +111,8 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
         var direction = point.Position - transform.Position;
         if (Vector3.DistanceSquared(transform.Position, target) < MinMovementSquared)
         {
-            // The character no longer moves, so it has reached the end of the spline. On an open spline, this happens before the ratio is 1.
+            // The character no longer moves, so it has reached the end of the spline. On an open spline, this happens
+            // before the ratio is 1.
             _currentRatio = 1;
             return;
         }

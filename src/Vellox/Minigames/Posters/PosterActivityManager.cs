@@ -8,11 +8,16 @@ using static Kestry.Vellox.Telemetry.EventTelemetry;
 
 namespace Kestry.Vellox.Minigames.Posters;
 
-/// <summary>Counts the coloured posters and grants shimmer for each of them once. After some hours, all posters are reset to pencil drawings.</summary>
+/// <summary>
+/// Counts the coloured posters and grants shimmer for each of them once. After some hours, all posters are reset to
+/// pencil drawings.
+/// </summary>
 /// <remarks>In the names of members, a coloured poster is called painted or graffitied.</remarks>
 public sealed class PosterActivityManager : IActivityPassive
 {
-    /// <summary>The shimmers from a poster hover in front of it for this many seconds before they are collected automatically.</summary>
+    /// <summary>
+    /// The shimmers from a poster hover in front of it for this many seconds before they are collected automatically.
+    /// </summary>
     private const float TokenReceiveTime = 1;
 
     private readonly IPosterService? _posterService = CoreServices.Get<IPosterService>();
@@ -49,7 +54,8 @@ public sealed class PosterActivityManager : IActivityPassive
 
     /// <summary>Number of posters that the player has coloured since all posters were last reset.</summary>
     public int PostersGraffitied { get; private set; }
-    /// <summary>Number of posters in the stage. There may be more pictures than posters, since each visit shows a different selection.</summary>
+    /// <summary>Number of posters in the stage.</summary>
+    /// <remarks>There may be more pictures than posters, since each visit shows a different selection.</remarks>
     public int TotalPosters { get; set; }
     /// <summary>Always false, because colouring posters has no beginning and no end.</summary>
     public bool IsActive { get; set; }
@@ -72,7 +78,8 @@ public sealed class PosterActivityManager : IActivityPassive
 
     // ---- Colouring ----
 
-    /// <summary>Grants shimmer for a poster and saves that it is coloured. Must only be called once for each poster.</summary>
+    /// <summary>Grants shimmer for a poster and saves that it is coloured.</summary>
+    /// <remarks>Must only be called once for each poster.</remarks>
     public void OnPosterTapped(PosterInteractable poster)
     {
         if (_posterService is not { } service) return;

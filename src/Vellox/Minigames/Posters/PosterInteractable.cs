@@ -5,8 +5,13 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Minigames.Posters;
 
-/// <summary>A pencil drawing on a board. It glitters until a tap colours it. A tap that can't colour it makes it wobble, like most props.</summary>
-/// <remarks>In the names of members, colouring is also called spraying, and a coloured poster is called graffitied.</remarks>
+/// <summary>
+/// A pencil drawing on a board. It glitters until a tap colours it. A tap that can't colour it makes it wobble, like
+/// most props.
+/// </summary>
+/// <remarks>
+/// In the names of members, colouring is also called spraying, and a coloured poster is called graffitied.
+/// </remarks>
 public sealed class PosterInteractable : Prop
 {
     private const string PosterLayer = "Default";
@@ -22,10 +27,12 @@ public sealed class PosterInteractable : Prop
     /// <summary>Width and height in metres of the area in which shimmer appears.</summary>
     [Authored] private Vector2 _shimmerSpawnPointRect = Vector2.One;
 
-    /// <summary>A finger that only rests on the poster, or has left it, leads the character after this time. In seconds.</summary>
+    /// <summary>
+    /// A finger that only rests on the poster, or has left it, leads the character after this time. In seconds.
+    /// </summary>
     /// <remarks>
-    /// Longer than for taps on other objects, so that a slow tap doesn't send the character behind the board. If a finger that rubs led the character, the view
-    /// would follow, and the picture would slide away.
+    /// Longer than for taps on other objects, so that a slow tap doesn't send the character behind the board. If a
+    /// finger that rubs led the character, the view would follow, and the picture would slide away.
     /// </remarks>
     private const float MaxRestSeconds = 0.55f;
 
@@ -59,7 +66,8 @@ public sealed class PosterInteractable : Prop
     // ---- Availability ----
 
     /// <summary>
-    /// Sets the manager, which is notified when the poster is coloured. The manager also decides whether the poster is visible and can be tapped.
+    /// Sets the manager, which is notified when the poster is coloured. The manager also decides whether the poster is
+    /// visible and can be tapped.
     /// </summary>
     internal void SetManager(PosterActivityManager manager)
     {
@@ -94,8 +102,8 @@ public sealed class PosterInteractable : Prop
     // ---- Colouring ----
 
     /// <summary>
-    /// Also accepts taps that can't colour the poster. Otherwise, they would send the character behind it, or to an object there. But a tap on a prop in front of
-    /// a coloured poster is meant for that prop.
+    /// Also accepts taps that can't colour the poster. Otherwise, they would send the character behind it, or to an
+    /// object there. But a tap on a prop in front of a coloured poster is meant for that prop.
     /// </summary>
     public override bool OnTouchBegan(TouchEvent touch)
     {
@@ -128,7 +136,8 @@ public sealed class PosterInteractable : Prop
             if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) TapDebounce.Once(poster, poster.React);
     }
 
-    /// <summary>True if the system has cancelled a touch. A touch that now leads the character is cancelled, too, but still colours the poster.</summary>
+    /// <summary>True if the system has cancelled a touch.</summary>
+    /// <remarks>A touch that now leads the character is cancelled, too, but still colours the poster.</remarks>
     private static bool IsLost(TouchEvent touch) =>
         touch.Phase == TouchPhase.Canceled && (Input.FindTouch(touch.FingerId) is { } current ? current.Phase == TouchPhase.Canceled : !Input.MouseHeld(0));
 
@@ -140,8 +149,8 @@ public sealed class PosterInteractable : Prop
 
     /// <summary>Colours the poster, and raises <see cref="Tapped"/> even if it was not tapped.</summary>
     /// <remarks>
-    /// To restore a poster that was coloured on an earlier visit, call this method before <see cref="SetManager"/>. Otherwise the player would receive the
-    /// shimmer for this poster again.
+    /// To restore a poster that was coloured on an earlier visit, call this method before <see cref="SetManager"/>.
+    /// Otherwise the player would receive the shimmer for this poster again.
     /// </remarks>
     /// <param name="useFX">Whether to play the sound and the particle effect.</param>
     public void SprayPoster(bool useFX)

@@ -13,11 +13,14 @@ public interface IPosterService : IActivityService
     int ShimmerPerPoster { get; }
     /// <summary>Hours from the first coloured poster until all posters are reset to pencil drawings.</summary>
     float ShimmerRefreshTime { get; }
-    /// <summary>Plays the voiceover that tells how many posters are coloured. There are voiceovers for the first five.</summary>
+    /// <summary>Plays the voiceover that tells how many posters are coloured.</summary>
+    /// <remarks>There are voiceovers for the first five.</remarks>
     void PlayGraffitiVoiceOver(int postersGraffitied);
     void SavePostersGraffitied(int postersGraffitied);
     int LoadPostersGraffitied();
-    /// <param name="dateTime">Time in UTC. On the first visit after this time, all posters are reset to pencil drawings.</param>
+    /// <param name="dateTime">
+    /// Time in UTC. On the first visit after this time, all posters are reset to pencil drawings.
+    /// </param>
     void SaveRefreshTime(DateTime dateTime);
     DateTime LoadRefreshTime();
     /// <param name="pictures">Names of the pictures that the player has coloured in.</param>
@@ -54,8 +57,8 @@ public sealed class PosterService : IPosterService
     private const int VoiceoverCount = 5, SecondsPerHour = 3600;
 
     /// <summary>
-    /// The save data has one bit for each of these pictures, in this order, which tells whether the player has coloured it in. Newer pictures are saved by
-    /// name.
+    /// The save data has one bit for each of these pictures, in this order, which tells whether the player has coloured
+    /// it in. Newer pictures are saved by name.
     /// </summary>
     private static readonly string[] _firstPictures = ["Boat", "Whale", "Balloon", "Cake"];
 
@@ -106,7 +109,8 @@ public sealed class PosterService : IPosterService
     public IEnumerable<string> LoadPaintedPosters()
     {
         if (SaveManager.IsInstanceNull) return [];
-        // Older save data only contains the number of coloured pictures. In that case, that number of pictures is taken from the start of the list.
+        // Older save data only contains the number of coloured pictures. In that case, that number of pictures is taken
+        // from the start of the list.
         int first = SaveManager.Instance.Load(PaintedPicturesKey, (1 << LoadPostersGraffitied()) - 1);
         var later = SaveManager.Instance.Load(LaterPaintedPicturesKey, "")!.Split('/', StringSplitOptions.RemoveEmptyEntries);
         return [.. _firstPictures.Where((_, bit) => (first >> bit & 1) == 1), .. later];

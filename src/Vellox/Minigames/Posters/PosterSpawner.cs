@@ -21,8 +21,8 @@ public sealed class PosterPicture : SettingsAsset
 }
 
 /// <summary>
-/// Gives each spawned poster the next picture, beginning with a random one on each visit. Pictures that were coloured since the last reset keep
-/// their colours.
+/// Gives each spawned poster the next picture, beginning with a random one on each visit. Pictures that were coloured
+/// since the last reset keep their colours.
 /// </summary>
 public sealed class PosterSpawner : LayoutSpawner
 {

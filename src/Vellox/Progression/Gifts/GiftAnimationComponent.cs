@@ -12,7 +12,10 @@ public sealed class GiftAnimationComponent : Component
 {
     private const float ShakeDuration = 0.5f;
 
-    /// <summary>In degrees. If a gift shook more before it is opened, it would flash more than three times a second, which can cause seizures.</summary>
+    /// <summary>
+    /// In degrees. If a gift shook more before it is opened, it would flash more than three times a second, which can
+    /// cause seizures.
+    /// </summary>
     private static readonly Vector3 s_shakeStrength = new(0, 0, 12);
 
     /// <summary>One animation for each tap. The last one is repeated for all further taps.</summary>
@@ -30,7 +33,10 @@ public sealed class GiftAnimationComponent : Component
     [Authored] private VoiceoverResource? _decorCollectedVO = null, _moveCollectedVO = null;
     /// <summary>The player character, which stands beside the gift.</summary>
     [Authored] private Onlooker? _onlooker = null;
-    /// <summary>The points that the player character watches: first the gift, then the rays, which later fly away together with the items.</summary>
+    /// <summary>
+    /// The points that the player character watches: first the gift, then the rays, which later fly away together with
+    /// the items.
+    /// </summary>
     [Authored] private Transform? _giftGoal = null, _rayGoal = null;
 
     private Tween? _tween;
@@ -112,7 +118,9 @@ public sealed class GiftAnimationComponent : Component
     public void PlayGiftCollectedSFX() => PlaySFX(_giftCollectedSFX);
 
     /// <summary>Plays the voiceover that explains what the items are for.</summary>
-    /// <param name="track">The feature that the items are for, such as <see cref="GiftCollectionCharacterUI.MoveTrack"/>.</param>
+    /// <param name="track">
+    /// The feature that the items are for, such as <see cref="GiftCollectionCharacterUI.MoveTrack"/>.
+    /// </param>
     public void PlayCollectedVoiceover(string track) => VoiceoverManager.Instance.Play(track == GiftCollectionCharacterUI.MoveTrack ? _moveCollectedVO : _decorCollectedVO);
 
     // ---- Rays ----
@@ -133,7 +141,8 @@ public sealed class GiftAnimationComponent : Component
 
     // ---- Helpers ----
 
-    /// <summary>Plays an animation once and holds its last frame. Returns null if the animator or the animation is missing.</summary>
+    /// <summary>Plays an animation once and holds its last frame.</summary>
+    /// <remarks>Returns null if the animator or the animation is missing.</remarks>
     private static Clip? Play(KestryAnimator? animator, string animation)
     {
         if (animator == null || animator.GetAnimationClip(animation) is not { } clip) return null;

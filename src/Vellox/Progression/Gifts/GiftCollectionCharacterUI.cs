@@ -9,7 +9,10 @@ namespace Kestry.Vellox.Progression;
 public sealed class GiftCollectionCharacterUI : Component, IUIElement
 {
     public const string ElementID = "GiftCollectionCharacterUI";
-    /// <summary>A track is the feature that the items of a gift are for: here, the flight show, which uses moves, and the player's room.</summary>
+    /// <summary>
+    /// A track is the feature that the items of a gift are for: here, the flight show, which uses moves, and the
+    /// player's room.
+    /// </summary>
     public const string MoveTrack = "Move", RoomTrack = "CLLR";
 
     private const float PunchDuration = 0.6f;

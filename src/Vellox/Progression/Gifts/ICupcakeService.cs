@@ -1,7 +1,8 @@
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// Creates cupcakes. When there are no more items to win, each gift contains a cupcake. A character that eats one leaves a trail for a while.
+/// Creates cupcakes. When there are no more items to win, each gift contains a cupcake. A character that eats one
+/// leaves a trail for a while.
 /// </summary>
 public interface ICupcakeService
 {

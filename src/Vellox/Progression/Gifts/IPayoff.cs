@@ -5,7 +5,8 @@ namespace Kestry.Vellox.Progression;
 /// <summary>Shows the gifts that the player has earned, one after the other.</summary>
 public interface IPayoff;
 
-/// <summary>A gift that the player has earned. <see cref="Present"/> shows the closed gift, and <see cref="Collect"/> opens it.</summary>
+/// <summary>A gift that the player has earned.</summary>
+/// <remarks><see cref="Present"/> shows the closed gift, and <see cref="Collect"/> opens it.</remarks>
 public interface IPayoffPrize
 {
     event Action<IPayoffPrize>? Collected;

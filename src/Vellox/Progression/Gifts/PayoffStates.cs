@@ -3,8 +3,8 @@ using Kestry.States;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// A state of a payoff, the sequence in which the player gets a gift. The state ends when <see cref="Complete"/> is called, and the next one begins in the
-/// following frame.
+/// A state of a payoff, the sequence in which the player gets a gift. The state ends when <see cref="Complete"/> is
+/// called, and the next one begins in the following frame.
 /// </summary>
 public abstract class PayoffState(string name) : State(name)
 {
@@ -40,7 +40,8 @@ public sealed class ActivatingState(string name, bool goToDeactivatingState) : P
     protected override void Begin() => Complete();
 }
 
-/// <summary>Presents the next prize. If there is none, this state and the following ones complete immediately.</summary>
+/// <summary>Presents the next prize.</summary>
+/// <remarks>If there is none, this state and the following ones complete immediately.</remarks>
 public sealed class PresentingPrizeState(string name, Queue<IPayoffPrize> prizes) : PayoffState(name)
 {
     private readonly Queue<IPayoffPrize> _prizes = prizes ?? throw new ArgumentNullException(nameof(prizes));
@@ -93,7 +94,9 @@ public sealed class InteractingState(string name, Queue<IPayoffPrize> prizes) : 
     }
 }
 
-/// <summary>The items of an opened gift fly to the icon of the feature that they belong to, such as the player's room.</summary>
+/// <summary>
+/// The items of an opened gift fly to the icon of the feature that they belong to, such as the player's room.
+/// </summary>
 public sealed class CollectingPrizeState(string name, Queue<IPayoffPrize> prizes) : PayoffState(name)
 {
     private readonly Queue<IPayoffPrize> _prizes = prizes ?? throw new ArgumentNullException(nameof(prizes));

@@ -58,7 +58,8 @@ public sealed class ShimmerPayoff : IPayoff
         _ => false
     };
 
-    /// <summary>Ends the presentation of the gift early, whatever state it is in. <see cref="Ended"/> is raised in the next frame.</summary>
+    /// <summary>Ends the presentation of the gift early, whatever state it is in.</summary>
+    /// <remarks><see cref="Ended"/> is raised in the next frame.</remarks>
     public void Complete()
     {
         if (!_hasEnded && _stateMachine.State is not DeactivatingState) _stateMachine.SetState(nameof(DeactivatingState));
@@ -77,6 +78,8 @@ public sealed class ShimmerPayoff : IPayoff
         Stop();
     }
 
-    /// <summary>Stops presenting the gift without raising <see cref="Ended"/>, for example because the stage has been unloaded.</summary>
+    /// <summary>
+    /// Stops presenting the gift without raising <see cref="Ended"/>, for example because the stage has been unloaded.
+    /// </summary>
     public void Stop() => _stateMachine.SetAutoUpdateEnabled(false);
 }

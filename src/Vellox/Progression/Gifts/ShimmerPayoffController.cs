@@ -16,7 +16,8 @@ namespace Kestry.Vellox.Progression;
 
 /// <summary>Controls the presentation of gifts. Each instance is used only once.</summary>
 /// <remarks>
-/// This is the root of a template that contains the dimmed background, the gift with the rays behind it, and the icon that the items fly into.
+/// This is the root of a template that contains the dimmed background, the gift with the rays behind it, and the icon
+/// that the items fly into.
 /// </remarks>
 public sealed class ShimmerPayoffController : Component
 {
@@ -36,7 +37,10 @@ public sealed class ShimmerPayoffController : Component
     private ShimmerPayoff? _currentPayoff;
     private bool _isAdLoaded, _hasEnded;
 
-    /// <summary>Raised when the payoff, the sequence in which the player gets a gift, has ended and the stage is no longer dimmed.</summary>
+    /// <summary>
+    /// Raised when the payoff, the sequence in which the player gets a gift, has ended and the stage is no longer
+    /// dimmed.
+    /// </summary>
     public event Action? Completed;
 
     private static IUIElement? Control(string id) => CoreServices.Get<IUIService>()?.Get(id);
@@ -72,7 +76,8 @@ public sealed class ShimmerPayoffController : Component
         _currentPayoff.Activate();
     }
 
-    /// <summary>Claims all earned rewards before they are shown. The player keeps them even if the payoff is interrupted.</summary>
+    /// <summary>Claims all earned rewards before they are shown.</summary>
+    /// <remarks>The player keeps them even if the payoff is interrupted.</remarks>
     private List<IPayoffPrize?> CreatePrizes()
     {
         var prizes = new List<IPayoffPrize?>();

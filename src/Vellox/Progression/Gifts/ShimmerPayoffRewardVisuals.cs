@@ -4,15 +4,22 @@ using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Shows one item of a gift: colours and patterns on a wall, a cupcake as an image, and everything else as a 3D model.</summary>
+/// <summary>
+/// Shows one item of a gift: colours and patterns on a wall, a cupcake as an image, and everything else as a 3D model.
+/// </summary>
 public sealed class ShimmerPayoffRewardVisuals : Component
 {
     public enum ERewardIconType { Unknown, Texture, Decor, Furniture, Move, Cupcake }
 
     /// <summary>Models are scaled so that their longest side has this length, in UI units.</summary>
-    /// <remarks>This number is also the maximum scale. So a model that is shorter than one unit does not reach this length.</remarks>
+    /// <remarks>
+    /// This number is also the maximum scale. So a model that is shorter than one unit does not reach this length.
+    /// </remarks>
     private const float Size = 125;
-    /// <summary>If a model has a child called "Center", the model is moved vertically by the y position of this child, multiplied by this factor.</summary>
+    /// <summary>
+    /// If a model has a child called "Center", the model is moved vertically by the y position of this child,
+    /// multiplied by this factor.
+    /// </summary>
     private const float CenterOffsetFactor = -0.6f;
 
     [Authored] private SceneObject? _cupcakeRewardContainer = null, _moveRewardContainer = null, _propRewardContainer = null, _textureRewardContainer = null;
@@ -56,7 +63,8 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         if (HasPrefix("Cupcake")) return ERewardIconType.Cupcake;
         // Not all moves have this prefix. The others are recognised by their collection.
         if (HasPrefix("Move") || _itemReference is OrderedItem { CollectionID: "Move" }) return ERewardIconType.Move;
-        // An item whose ID has no known prefix counts as decoration if it has a preview mesh, and otherwise as a texture.
+        // An item whose ID has no known prefix counts as decoration if it has a preview mesh, and otherwise as a
+        // texture.
         if (_itemReference is OrderedItem { PreviewMeshGuid.Length: > 0 }) return ERewardIconType.Decor;
         return GetDefinition()?.Guid is null ? ERewardIconType.Unknown : ERewardIconType.Texture;
 

@@ -9,7 +9,10 @@ using Kestry.Vellox.WorldMap;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>Shows earned gifts as soon as the player can see them.</summary>
-/// <remarks>Gifts have to wait while a loading screen or the map is shown, during a mission, and while another gift is being opened.</remarks>
+/// <remarks>
+/// Gifts have to wait while a loading screen or the map is shown, during a mission, and while another gift is being
+/// opened.
+/// </remarks>
 public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
 {
     private static readonly AssetReference s_template = new("516dd8f036fcf4ac99522092531f8a78");
@@ -74,7 +77,8 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         _payoff = loading.Result?.Get<ShimmerPayoffController>();
         if (_payoff != null) return;
-        // Loading has failed, but the gifts stay earned. The next attempt is made when another gift is earned, or in the next stage.
+        // Loading has failed, but the gifts stay earned. The next attempt is made when another gift is earned, or in
+        // the next stage.
         if (loading.Error is { } error) Log.Exception(error);
         UpdateRunner.UpdateCallback -= _showWhenPossible;
         UnloadPayoff();
@@ -99,15 +103,17 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     }
 
     /// <remarks>
-    /// Does nothing before the presentation of the gift has started. If this method ended the presentation earlier, the service would not notice it, and would
-    /// never show another gift.
+    /// Does nothing before the presentation of the gift has started. If this method ended the presentation earlier, the
+    /// service would not notice it, and would never show another gift.
     /// </remarks>
     public void CompletePayoff()
     {
         if (IsPayoffRunning && _payoff != null) _payoff.Complete();
     }
 
-    /// <summary>Raises <see cref="PayoffCompleted"/> for each payoff that has started, even if it was interrupted.</summary>
+    /// <summary>
+    /// Raises <see cref="PayoffCompleted"/> for each payoff that has started, even if it was interrupted.
+    /// </summary>
     private void UnloadPayoff()
     {
         bool wasRunning = IsPayoffRunning;

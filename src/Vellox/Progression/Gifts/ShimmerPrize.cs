@@ -7,7 +7,8 @@ using Kestry.Vellox.Trays;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// One gift. It jumps out of the shimmer bar and grows, is opened by the player, and shows its items, which then fly to where the player will find them.
+/// One gift. It jumps out of the shimmer bar and grows, is opened by the player, and shows its items, which then fly to
+/// where the player will find them.
 /// </summary>
 public sealed class ShimmerPrize : IPayoffPrize
 {
@@ -39,10 +40,12 @@ public sealed class ShimmerPrize : IPayoffPrize
 
     public bool CheckRewardIsCupcake() => Rewards is [{ ID: CupcakeName }, ..];
 
-    /// <summary>Identifies the feature in which the player can use the items of this gift, such as the flight show.</summary>
+    /// <summary>
+    /// Identifies the feature in which the player can use the items of this gift, such as the flight show.
+    /// </summary>
     /// <remarks>
-    /// Gifts contain items for the player's room, unless the configuration "ItemPayoffTrayIcons" names another feature. All items of a gift belong to the same
-    /// feature.
+    /// Gifts contain items for the player's room, unless the configuration "ItemPayoffTrayIcons" names another feature.
+    /// All items of a gift belong to the same feature.
     /// </remarks>
     private string Track => Rewards is [{ ID: { } first }, ..] && CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first) is { Length: > 0 } known ? known : GiftCollectionCharacterUI.RoomTrack;
 
@@ -108,7 +111,8 @@ public sealed class ShimmerPrize : IPayoffPrize
         Guard.Raise(Collected, this);
     }
 
-    /// <summary>Shows the items of the gift in a circle around its position. A single item is in the centre, and two items are side by side.</summary>
+    /// <summary>Shows the items of the gift in a circle around its position.</summary>
+    /// <remarks>A single item is in the centre, and two items are side by side.</remarks>
     private Transform Reveal(SceneObject template, Transform gift)
     {
         var group = Objects.New("giftRevealParent", gift.Parent).Transform;
@@ -151,7 +155,8 @@ public sealed class ShimmerPrize : IPayoffPrize
     }
 
     /// <summary>
-    /// Lets a cupcake shrink where it is, because the player will find it in the stage. Other rewards fly to the icon of the feature that they belong to.
+    /// Lets a cupcake shrink where it is, because the player will find it in the stage. Other rewards fly to the icon
+    /// of the feature that they belong to.
     /// </summary>
     private static IEnumerator ShrinkAway(TapToOpenInteraction interaction, Transform shown)
     {

@@ -3,7 +3,8 @@ using Kestry.TouchInput;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// Opens the gift after three taps anywhere on the screen. A gift that is not tapped shakes from time to time, and opens by itself after a few seconds.
+/// Opens the gift after three taps anywhere on the screen. A gift that is not tapped shakes from time to time, and
+/// opens by itself after a few seconds.
 /// </summary>
 public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouchable
 {
@@ -50,7 +51,9 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
         }
     }
 
-    /// <summary>Accepts every touch, even before the gift can be opened, so that none reaches the objects behind it.</summary>
+    /// <summary>
+    /// Accepts every touch, even before the gift can be opened, so that none reaches the objects behind it.
+    /// </summary>
     public bool OnTouchBegan(TouchEvent touch)
     {
         if (IsEnabled) Tap();

@@ -11,8 +11,8 @@ public sealed class ShimmerReward(string id) : Reward
 {
     private const string Table = "Shimmer", IdPrefix = "ShimmerReward";
     /// <summary>
-    /// Number of gift rewards that are always registered, even if a newer configuration lists fewer. Otherwise, rewards that the player has already earned
-    /// could become unknown.
+    /// Number of gift rewards that are always registered, even if a newer configuration lists fewer. Otherwise, rewards
+    /// that the player has already earned could become unknown.
     /// </summary>
     private const int Count = 57;
 
@@ -22,7 +22,10 @@ public sealed class ShimmerReward(string id) : Reward
     public override bool IsClaimable => true;
     public override void Claim() => OnClaimed();
 
-    /// <summary>Creates the service that gives the player a gift for each full shimmer bar, and cupcakes once there are no gifts left.</summary>
+    /// <summary>
+    /// Creates the service that gives the player a gift for each full shimmer bar, and cupcakes once there are no gifts
+    /// left.
+    /// </summary>
     public static RewardsService CreateService()
     {
         var gifts = new GiftsProvider();
@@ -36,14 +39,16 @@ public sealed class ShimmerReward(string id) : Reward
         rewards.AddCounter(new PointCounter("Shimmer", Table));
         rewards.AddAllowedRepeatRewardId(CupcakeReward.Id);
         rewards.CompleteInterrupted(GiftsProvider.IsOwned);
-        // Serializing the first item takes 100 ms. This is done in advance on another thread, so that the game does not stutter when the player fills the bar.
+        // Serializing the first item takes 100 ms. This is done in advance on another thread, so that the game does not
+        // stutter when the player fills the bar.
         FrameLoop.Work(static () => new JsonSerializer().ToBytes(new List<object> { new OrderedItem() }), static _ => { });
         return rewards;
     }
 
     /// <summary>Adds gifts to the table until there are enough for all items that can still be earned.</summary>
     /// <remarks>
-    /// An update of the game may add items, but no gifts that contain them. Players who have opened all other gifts should get these items, too.
+    /// An update of the game may add items, but no gifts that contain them. Players who have opened all other gifts
+    /// should get these items, too.
     /// </remarks>
     private static void AddMissingGifts(RewardTable? table, GiftsProvider gifts)
     {

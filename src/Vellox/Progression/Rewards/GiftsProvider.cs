@@ -8,8 +8,8 @@ namespace Kestry.Vellox.Rewards;
 
 /// <summary>Chooses the contents of gifts. Each gift is filled from one item pack, and the packs take turns.</summary>
 /// <remarks>
-/// A gift contains those remaining items of its pack that have the lowest unlock order. A pack is skipped if the player already has all of its items. When no
-/// items are left in any pack, gifts contain a cupcake.
+/// A gift contains those remaining items of its pack that have the lowest unlock order. A pack is skipped if the player
+/// already has all of its items. When no items are left in any pack, gifts contain a cupcake.
 /// <para>Items with the unlock order 0 are free, and are added to the inventory at the start.</para>
 /// </remarks>
 public sealed class GiftsProvider : IRewardsProvider
@@ -22,8 +22,12 @@ public sealed class GiftsProvider : IRewardsProvider
     /// <summary>IDs of the item packs that gifts are filled from. The packs take turns in this order.</summary>
     /// <remarks>The constructor appends the gift packs that are defined only in the inventory configuration.</remarks>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
-    /// <summary>The collections that the items of each pack are added to. In the IDs, "CLLR" stands for the player's room.</summary>
-    /// <remarks>Packs that are not in <see cref="_rewardPacks"/> do not fill gifts, but may contain free items.</remarks>
+    /// <summary>
+    /// The collections that the items of each pack are added to. In the IDs, "CLLR" stands for the player's room.
+    /// </summary>
+    /// <remarks>
+    /// Packs that are not in <see cref="_rewardPacks"/> do not fill gifts, but may contain free items.
+    /// </remarks>
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()
     {
         ["CLLRRoomEditorRewards"] = ["Decoration", "Furniture", "Texture"],
@@ -82,7 +86,10 @@ public sealed class GiftsProvider : IRewardsProvider
         return [.. items.TakeWhile(item => item.UnlockOrder == items[0].UnlockOrder)];
     }
 
-    /// <summary>Returns the next pack that still has unearned items, beginning after the one that filled the last gift. Null if there is none.</summary>
+    /// <summary>
+    /// Returns the next pack that still has unearned items, beginning after the one that filled the last gift. Null if
+    /// there is none.
+    /// </summary>
     private string? FindNextPack(IReadOnlySet<string> excluded)
     {
         int count = _rewardPacks.Count, first = ((_lastPackIndexUsed + 1) % count + count) % count;
@@ -98,7 +105,8 @@ public sealed class GiftsProvider : IRewardsProvider
     }
 
     /// <summary>
-    /// Returns how many more gifts the player needs in order to earn all remaining items. A gift contains all items of a pack that have the same unlock order.
+    /// Returns how many more gifts the player needs in order to earn all remaining items. A gift contains all items of
+    /// a pack that have the same unlock order.
     /// </summary>
     public int CountGiftsLeft() => _rewardPacks.Sum(pack => UnearnedItems(pack, new HashSet<string>()).Select(static item => DefinitionOf(item.Id)!.UnlockOrder).Distinct().Count());
 
@@ -118,7 +126,8 @@ public sealed class GiftsProvider : IRewardsProvider
             && Array.Exists(collections, collection => collection.ID == definition.CollectionID) && !Array.Exists(collections, collection => collection.Get(item.Id) is not null));
     }
 
-    /// <summary>Returns the items of a pack, including those of nested packs. Each pack is visited only once, in case they contain each other.</summary>
+    /// <summary>Returns the items of a pack, including those of nested packs.</summary>
+    /// <remarks>Each pack is visited only once, in case they contain each other.</remarks>
     private static IEnumerable<(string Id, int Count)> ItemsOf(IItemPack pack, HashSet<IItemPack> opened)
     {
         if (!opened.Add(pack)) yield break;
@@ -144,7 +153,8 @@ public sealed class GiftsProvider : IRewardsProvider
         changed.ForEach(ItemCollection.Save);
     }
 
-    /// <summary>True if the player already has this item. Always false for cupcakes, which are not kept in the inventory.</summary>
+    /// <summary>True if the player already has this item.</summary>
+    /// <remarks>Always false for cupcakes, which are not kept in the inventory.</remarks>
     public static bool IsOwned(IItem item) => item is OrderedItem { ID: { } id, CollectionID: { Length: > 0 } collectionId and not CupcakeId } && Inventory.GetCollection(collectionId).Get(id) is not null;
 
     public void Reset()
@@ -159,7 +169,9 @@ public sealed class GiftsProvider : IRewardsProvider
         }
     }
 
-    /// <summary>Returns the packs that exist in the inventory configuration, with the collections that they fill.</summary>
+    /// <summary>
+    /// Returns the packs that exist in the inventory configuration, with the collections that they fill.
+    /// </summary>
     private IEnumerable<(string PackId, List<ItemCollection> Collections)> PacksWithCollections() =>
         _packToItemCollections.Where(static entry => Inventory.GetPack(entry.Key) is not null).Select(static entry => (entry.Key, entry.Value.Select(Inventory.GetCollection).ToList()));
 

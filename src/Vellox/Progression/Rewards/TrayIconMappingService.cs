@@ -5,7 +5,10 @@ namespace Kestry.Vellox.Trays;
 
 public interface ITrayIconMappingService
 {
-    /// <summary>Returns the type of the icon that an item flies into when its gift has been opened, such as "CLLR". Empty if none is configured.</summary>
+    /// <summary>
+    /// Returns the type of the icon that an item flies into when its gift has been opened, such as "CLLR". Empty if
+    /// none is configured.
+    /// </summary>
     string GetTrayIconForItem(string itemId);
 }
 

@@ -1,7 +1,8 @@
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// Parent of all shimmers along the paths of a stage. Sinks them into the ground while they would be in the way, for example during a mission.
+/// Parent of all shimmers along the paths of a stage. Sinks them into the ground while they would be in the way, for
+/// example during a mission.
 /// </summary>
 public sealed class GroundShimmerManager : Component
 {

@@ -4,12 +4,17 @@ using Kestry.Vellox.Tokens;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>Shimmer that the player has earned, but that has not reached the bar yet.</summary>
-/// <remarks>If the player leaves the stage or quits the game too early, the shimmer is added to the bar in the next stage.</remarks>
+/// <remarks>
+/// If the player leaves the stage or quits the game too early, the shimmer is added to the bar in the next stage.
+/// </remarks>
 public static class PendingShimmer
 {
     private const string Key = "PosterActivityOwedShimmers";           // an old name in the save files of players: posters were the first activity that saved shimmers which the player had not collected yet
     /// <summary>Maximum number of pending shimmers. Players have far fewer when they leave a stage.</summary>
-    /// <remarks>A damaged save file could contain any number. Granting 100,000 shimmers would freeze the game while the next stage loads.</remarks>
+    /// <remarks>
+    /// A damaged save file could contain any number. Granting 100,000 shimmers would freeze the game while the next
+    /// stage loads.
+    /// </remarks>
     private const int MaxCount = 200;
 
     private static int Count
@@ -23,12 +28,15 @@ public static class PendingShimmer
 
     public static void Add(int count) => Count += count;
 
-    /// <summary>Call this method when shimmers have been granted, or when two classes have passed the same shimmers to <see cref="Add"/>.</summary>
+    /// <summary>
+    /// Call this method when shimmers have been granted, or when two classes have passed the same shimmers to
+    /// <see cref="Add"/>.
+    /// </summary>
     public static void Remove(int count) => Count -= count;
 
     /// <summary>
-    /// Removes one pending shimmer when the player has collected this token. The token itself adds the shimmer to the shimmer bar, so it must not be granted
-    /// again.
+    /// Removes one pending shimmer when the player has collected this token. The token itself adds the shimmer to the
+    /// shimmer bar, so it must not be granted again.
     /// </summary>
     public static void RemoveWhenCollected(IToken token) => token.CollectionEnded += OnCollected;
 

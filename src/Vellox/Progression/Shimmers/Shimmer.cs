@@ -8,8 +8,8 @@ using Kestry.Vellox.WorldMap;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// Lies on the ground until the player character touches it. Then it flies into the progress bar at the top of the screen, and counts as one point towards the
-/// next gift.
+/// Lies on the ground until the player character touches it. Then it flies into the progress bar at the top of the
+/// screen, and counts as one point towards the next gift.
 /// </summary>
 public sealed class Shimmer : TokenBehaviour
 {
@@ -43,8 +43,8 @@ public sealed class Shimmer : TokenBehaviour
 
     protected override void OnTriggerEntered(Collider other) => CollectIfTouched(other.Object);
     /// <summary>
-    /// Needed if the shimmer appears where the character is already standing: <see cref="OnTriggerEntered"/> is then called before the shimmer can be
-    /// collected.
+    /// Needed if the shimmer appears where the character is already standing: <see cref="OnTriggerEntered"/> is then
+    /// called before the shimmer can be collected.
     /// </summary>
     protected override void OnTriggerStayed(Collider other) => CollectIfTouched(other.Object);
 
@@ -53,7 +53,9 @@ public sealed class Shimmer : TokenBehaviour
         if (!IsCollecting && Clock.Time - _shimmerSpawnTime >= CanCollectShimmerDelayTime && s_locator.GetNearest(_looterTag, Transform.Position) == other) Collect(false);
     }
 
-    /// <summary>Ends the flight of this shimmer into the shimmer bar early, because the player is leaving the stage.</summary>
+    /// <summary>
+    /// Ends the flight of this shimmer into the shimmer bar early, because the player is leaving the stage.
+    /// </summary>
     public void Arrive()
     {
         if (IsCollecting && _flight != null) _flight.Finish();
@@ -69,8 +71,8 @@ public sealed class Shimmer : TokenBehaviour
     }
 
     /// <summary>
-    /// Adds one point to the counter. While the map is open, a point that would earn a gift is saved for the next stage, because a gift must not cover the
-    /// map.
+    /// Adds one point to the counter. While the map is open, a point that would earn a gift is saved for the next
+    /// stage, because a gift must not cover the map.
     /// </summary>
     internal static void Earn()
     {

@@ -3,7 +3,8 @@ namespace Kestry.Vellox.Progression;
 /// <summary>Maps a range of the actual fill ratio to a range of the displayed one.</summary>
 public readonly record struct VisualRatioTier(float InMin, float InMax, float OutMin, float OutMax);
 
-/// <summary>Fills the shimmer bar. With few points it already looks a little filled, and it never looks full before it is complete.</summary>
+/// <summary>Fills the shimmer bar.</summary>
+/// <remarks>With few points it already looks a little filled, and it never looks full before it is complete.</remarks>
 public sealed class ShimmerBarFilling : Component
 {
     private const string FillRatio = "_FillRatio", PulseRatio = "_PulseRatio";
@@ -40,8 +41,13 @@ public sealed class ShimmerBarFilling : Component
         if (_sparkles != null) _sparkleZone = _sparkles.ShapeScale;
     }
 
-    /// <summary>Gives the graphic its own copy of its material, and sets the texture of the graphic in this copy.</summary>
-    /// <remarks>If the material had a different texture, the canvas would have to copy the material in each frame of the animation.</remarks>
+    /// <summary>
+    /// Gives the graphic its own copy of its material, and sets the texture of the graphic in this copy.
+    /// </summary>
+    /// <remarks>
+    /// If the material had a different texture, the canvas would have to copy the material in each frame of the
+    /// animation.
+    /// </remarks>
     private static Material AssignOwnMaterial(Graphic graphic)
     {
         var copy = Objects.Copy(graphic.Material!);

@@ -6,7 +6,8 @@ namespace Kestry.Vellox.Progression;
 
 /// <summary>Spawns a ring of shimmers.</summary>
 /// <remarks>
-/// Find the component by its tag, set the count, position and radius, and call <see cref="Spawn"/>. Later changes of these values affect only the next ring.
+/// Find the component by its tag, set the count, position and radius, and call <see cref="Spawn"/>. Later changes of
+/// these values affect only the next ring.
 /// </remarks>
 public sealed class ShimmerCircle : TokenFormationBehaviour
 {

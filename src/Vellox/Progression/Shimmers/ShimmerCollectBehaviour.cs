@@ -4,7 +4,8 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>The place on the screen to which collected shimmers fly. Its position is in the world space of the UI.</summary>
+/// <summary>The place on the screen to which collected shimmers fly.</summary>
+/// <remarks>Its position is in the world space of the UI.</remarks>
 public interface IShimmerTarget
 {
     Vector3 ShimmerTargetPosition { get; }
@@ -12,21 +13,27 @@ public interface IShimmerTarget
 
 /// <summary>Moves a collected shimmer from its position in the stage into the bar.</summary>
 /// <remarks>
-/// During the flight, a separate camera draws the shimmer in front of the stage. The UI camera can't be used for this: the UI's world space is hundreds of
-/// units high, so the shimmer would look tiny in it.
+/// During the flight, a separate camera draws the shimmer in front of the stage. The UI camera can't be used for this:
+/// the UI's world space is hundreds of units high, so the shimmer would look tiny in it.
 /// </remarks>
 public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
 {
     private static readonly TaggedGameObjectLocator s_locator = new();
 
     [Authored] private float _maxTokenToBarAnimationDuration = 1, _minTokenToBarAnimationDuration = 0.7f;
-    /// <summary>Not a speed: the completed part of the path into the bar, depending on the elapsed part of the duration. Both are from 0 to 1.</summary>
+    /// <summary>
+    /// Not a speed: the completed part of the path into the bar, depending on the elapsed part of the duration. Both
+    /// are from 0 to 1.
+    /// </summary>
     [Authored] private Curve _moveToBarSpeedCurve = Curve.Linear();
     [Authored] private Tag _tokenBarTag = ShimmerTags.ShimmerUI;
     [Authored] private Tag _tokenCameraTag = Tag.None;
-    /// <summary>The visible parts of the shimmer. They are on the UI layer while the shimmer flies into the shimmer bar.</summary>
+    /// <summary>The visible parts of the shimmer.</summary>
+    /// <remarks>They are on the UI layer while the shimmer flies into the shimmer bar.</remarks>
     [Authored] private List<SceneObject?> _visuals = [];
-    /// <summary>Before the flight, the shimmer winds up: it moves by this offset in UI units, for this duration in seconds.</summary>
+    /// <summary>
+    /// Before the flight, the shimmer winds up: it moves by this offset in UI units, for this duration in seconds.
+    /// </summary>
     [Authored] private float _windUpDuration = 0.5f;
     [Authored] private Vector3 _windUpOffset = new(0, -25, 0);
 
@@ -95,8 +102,8 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
     public static Camera? GetGuiCamera() => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
 
     /// <summary>
-    /// Returns the position of the <see cref="IShimmerTarget"/> with this tag, but with the depth of <paramref name="position"/>. If there is no such target,
-    /// returns <paramref name="position"/> unchanged.
+    /// Returns the position of the <see cref="IShimmerTarget"/> with this tag, but with the depth of
+    /// <paramref name="position"/>. If there is no such target, returns <paramref name="position"/> unchanged.
     /// </summary>
     public static Vector3 GetTargetPosition(Vector3 position, Tag tag, TaggedGameObjectLocator locator)
     {
@@ -108,7 +115,10 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
     private static IShimmerTarget? FindTarget(Tag tag, TaggedGameObjectLocator locator) => GetGuiCamera() == null ? null : locator.GetNearest(tag, Vector3.Zero)?.Get<IShimmerTarget>();
     private static Vector3 GetPositionOf(IShimmerTarget? target, Vector3 position) => target?.ShimmerTargetPosition.WithZ(position.Z) ?? position;
 
-    /// <summary>Returns the point that has the same screen position in the destination camera as the given point has in the source camera.</summary>
+    /// <summary>
+    /// Returns the point that has the same screen position in the destination camera as the given point has in the
+    /// source camera.
+    /// </summary>
     public static Vector3 RemapWorldPoint(Vector3 point, Camera source, Camera destination)
     {
         ArgumentNullException.ThrowIfNull(source);

@@ -8,7 +8,9 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>The shimmer bar, which shows the progress towards the next gift.</summary>
-/// <remarks>A full bar stays full until the gift has come out of it, even if more shimmer is collected in the meantime.</remarks>
+/// <remarks>
+/// A full bar stays full until the gift has come out of it, even if more shimmer is collected in the meantime.
+/// </remarks>
 public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
 {
     public const string ElementID = "ShimmerMeter";
@@ -78,8 +80,8 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
     {
         ArgumentNullException.ThrowIfNull(counter);
         if (_fullLocked) return;
-        // The value of the counter falls when the bar has been filled, but also when the counter is reset. Only a filled bar earns a reward, so check whether
-        // there is a reward.
+        // The value of the counter falls when the bar has been filled, but also when the counter is reset. Only a
+        // filled bar earns a reward, so check whether there is a reward.
         if (counter.Value >= _lastShimmerAmount || CoreServices.Get<IRewardsService>() is not { HasEarnedRewards: true })
         {
             Refresh();
@@ -126,7 +128,10 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         Guard.Raise(Hidden, this);
     }
 
-    /// <remarks>Ends a shrink animation that is still running. The gift, which normally appears after this animation, then appears immediately.</remarks>
+    /// <remarks>
+    /// Ends a shrink animation that is still running. The gift, which normally appears after this animation, then
+    /// appears immediately.
+    /// </remarks>
     public void ResetBarScales()
     {
         _fullLocked = false;
@@ -137,7 +142,9 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
 
     // ---- Gift ----
 
-    /// <summary>Shows the bar full and glowing, and shrinks it until it disappears in the gift icon at the end of the bar.</summary>
+    /// <summary>
+    /// Shows the bar full and glowing, and shrinks it until it disappears in the gift icon at the end of the bar.
+    /// </summary>
     public void PlayShrinkTween(float duration, Action? callback)
     {
         ShowGiftIcon(isGlowing: true);
@@ -155,7 +162,9 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         });
     }
 
-    /// <summary>Hides the gift icon while the gift itself jumps out of the bar, and shows it again after the given time.</summary>
+    /// <summary>
+    /// Hides the gift icon while the gift itself jumps out of the bar, and shows it again after the given time.
+    /// </summary>
     public void LendGiftIcon(float seconds)
     {
         _giftIcon?.Object.SetActive(false);

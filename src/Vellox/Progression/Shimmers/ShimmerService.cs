@@ -18,12 +18,14 @@ public sealed class ShimmerServiceAssetData : SettingsAsset
 }
 
 /// <remarks>
-/// Calls that show or hide shimmer take effect as soon as the stage and the <see cref="ShimmerServiceAssetData"/> have been loaded.
+/// Calls that show or hide shimmer take effect as soon as the stage and the <see cref="ShimmerServiceAssetData"/> have
+/// been loaded.
 /// </remarks>
 public sealed class ShimmerService : IShimmerService, IDisposable
 {
     /// <summary>
-    /// Minimum distance between an object and a shimmer, as a multiple of half the shimmer's width. Not used for objects with a box collider.
+    /// Minimum distance between an object and a shimmer, as a multiple of half the shimmer's width. Not used for
+    /// objects with a box collider.
     /// </summary>
     private const int MinShimmerDistance = 2;
     private const string ColliderMask = "Default";

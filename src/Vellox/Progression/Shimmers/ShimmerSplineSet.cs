@@ -39,7 +39,8 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
     protected override void OnWake() => Count = GetTotalTokenCount(_splines);
 
     /// <summary>
-    /// Creates each shimmer exactly on its spline, even if that is not on walkable ground: the splines may be hidden below the ground at this time.
+    /// Creates each shimmer exactly on its spline, even if that is not on walkable ground: the splines may be hidden
+    /// below the ground at this time.
     /// </summary>
     public override void Spawn(Transform? parent)
     {
@@ -61,7 +62,8 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
     }
 
     /// <remarks>
-    /// Shimmers that are too close to an activity hotspot are removed when the stage has loaded. Shimmers that are created after that have to be checked here.
+    /// Shimmers that are too close to an activity hotspot are removed when the stage has loaded. Shimmers that are
+    /// created after that have to be checked here.
     /// </remarks>
     private void OnShimmerReceived(IToken shimmer)
     {
@@ -85,10 +87,13 @@ public sealed class ShimmerSplineSetManager : Component
 
     static ShimmerSplineSetManager() => Statics.Resetting += static () => DebugPathIndex = -1;
 
-    /// <summary>Index of the layout for the next stage, for testing. Used only once; -1 chooses a layout at random.</summary>
+    /// <summary>Index of the layout for the next stage, for testing.</summary>
+    /// <remarks>Used only once; -1 chooses a layout at random.</remarks>
     public static int DebugPathIndex { get; set; } = -1;
 
-    /// <summary>Returns the names of the layouts of shimmers on the ground, for the list in the developer tools.</summary>
+    /// <summary>
+    /// Returns the names of the layouts of shimmers on the ground, for the list in the developer tools.
+    /// </summary>
     public static List<string> GetDebugPaths(IEnumerable<ShimmerSplineSet> collections)
     {
         ArgumentNullException.ThrowIfNull(collections);

@@ -5,7 +5,8 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props.Audio;
 
-/// <summary>Plays a sound along a spline, such as the surf along a beach. The source is always at the point nearest to the player character.</summary>
+/// <summary>Plays a sound along a spline, such as the surf along a beach.</summary>
+/// <remarks>The source is always at the point nearest to the player character.</remarks>
 public sealed class AudioSpline : Component
 {
     [Authored] private SplineBehaviour? _spline = null;

@@ -3,10 +3,12 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props.Audio;
 
-/// <summary>Plays a sound when bowling pins are hit. Each pin has this component, but pins that are hit at almost the same time share one sound.</summary>
+/// <summary>Plays a sound when bowling pins are hit.</summary>
+/// <remarks>Each pin has this component, but pins that are hit at almost the same time share one sound.</remarks>
 public sealed class BowlingPinsCollisionAudioHandler : Component
 {
-    // Seconds, metres per second, degrees. A pin that is tilted by more than 50 degrees has toppled; 310 degrees are the same as -50.
+    // Seconds, metres per second, degrees. A pin that is tilted by more than 50 degrees has toppled; 310 degrees are
+    // the same as -50.
     private const float CollisionTime = 0.15f, RelativeVelocityThreshold = 1.5f, ToppleMinThreshold = 50, ToppleMaxThreshold = 310;
     /// <summary>If at least this many pins are hit, the sound for a group of pins is played.</summary>
     private const int CollisionThreshold = 3;

@@ -13,7 +13,8 @@ public sealed class AudioCollisionData
     [Authored] public AudioClip[] OnHitClips { get; set; } = [];
 }
 
-/// <summary>The sounds of a collision, and the objects that cause these sounds. The objects are selected by tag, by layer, or both.</summary>
+/// <summary>The sounds of a collision, and the objects that cause these sounds.</summary>
+/// <remarks>The objects are selected by tag, by layer, or both.</remarks>
 [Known]
 public sealed class AudioCollisionDataSettings
 {
@@ -24,7 +25,9 @@ public sealed class AudioCollisionDataSettings
 
     public AudioCollisionData AudioData => _audioData;
 
-    /// <summary>Returns how many sounds a collision with the object plays: one if its tag matches, and one if its layer does.</summary>
+    /// <summary>
+    /// Returns how many sounds a collision with the object plays: one if its tag matches, and one if its layer does.
+    /// </summary>
     public int CountMatches(SceneObject other)
     {
         if (IsObjectInTags(_excludedCollisionTags, other)) return 0;
@@ -46,8 +49,13 @@ public sealed class CollisionReactivePropAudio : Component
     private const int MaxPlayingClips = 3;
 
     [Authored] private AudioCollisionDataSettings[] _audioDataSettings = [];
-    /// <summary>For each entry of <see cref="_audioDataSettings"/>: the looping sound, and the objects that are pushing this prop.</summary>
-    /// <remarks>An object that touches the prop with several of its colliders is added to <c>Pushers</c> several times.</remarks>
+    /// <summary>
+    /// For each entry of <see cref="_audioDataSettings"/>: the looping sound, and the objects that are pushing this
+    /// prop.
+    /// </summary>
+    /// <remarks>
+    /// An object that touches the prop with several of its colliders is added to <c>Pushers</c> several times.
+    /// </remarks>
     private (PropLoop Loop, List<SceneObject> Pushers)[] _pushLoops = [];
 
     protected override void OnWake() => _pushLoops = [.. _audioDataSettings.Select(_ => (new PropLoop(this), new List<SceneObject>()))];

@@ -2,10 +2,12 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props.Audio;
 
-/// <summary>Plays a looping sound, such as humming or crackling, while the object is enabled. It can only be heard nearby.</summary>
+/// <summary>Plays a looping sound, such as humming or crackling, while the object is enabled.</summary>
+/// <remarks>It can only be heard nearby.</remarks>
 public sealed class Prop3DAudio : Component
 {
-    /// <summary>The object under which the audio source is registered in the <see cref="AudioManager3D"/>. Has to be set.</summary>
+    /// <summary>The object under which the audio source is registered in the <see cref="AudioManager3D"/>.</summary>
+    /// <remarks>Has to be set.</remarks>
     [Authored] private SceneObject? _owner = null;
     [Authored] private AudioClip? _loopClipStart = null, _loopClipLoop = null, _loopClipEnd = null;
     [Authored] private AudioSource3DHandler? _audioSource3DHandler = null;

@@ -39,7 +39,9 @@ public class PropAudioReaction : Component
 [Known]
 public sealed class StackablePropVariantAudio
 {
-    /// <summary>The sounds are played when another prop is picked up from, or put down on, a prop with this tag.</summary>
+    /// <summary>
+    /// The sounds are played when another prop is picked up from, or put down on, a prop with this tag.
+    /// </summary>
     [Authored] public Tag? VariantTag { get; set; }
     [Authored] public AudioClip[] OnTapClip { get; set; } = [];
     [Authored] public AudioClip[] OnReleaseClip { get; set; } = [];

@@ -12,7 +12,10 @@ internal sealed class PropLoop(Component owner)
 
     /// <summary>True from the start until <see cref="Stop"/> is called.</summary>
     public bool IsPlaying { get; private set; }
-    /// <summary>Like <see cref="IsPlaying"/>, but also false if all sounds were stopped together, for example because a quest has started.</summary>
+    /// <summary>
+    /// Like <see cref="IsPlaying"/>, but also false if all sounds were stopped together, for example because a quest
+    /// has started.
+    /// </summary>
     public bool IsAudible => IsPlaying && !AudioManager.IsInstanceNull && AudioManager.Instance.IsLoopingSFXPlaying(Tag);
 
     public void Start(AudioClip? begin, AudioClip? loop, AudioClip? end)

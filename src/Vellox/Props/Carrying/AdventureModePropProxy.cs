@@ -2,14 +2,18 @@ using Kestry.Proxies;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Stands in for a draggable prop of an outdoor stage while the prop is not loaded, and saves the position of the prop.</summary>
+/// <summary>
+/// Stands in for a draggable prop of an outdoor stage while the prop is not loaded, and saves the position of the prop.
+/// </summary>
 public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
 {
-    /// <summary>Maximum distance from walkable ground in metres. Props on a crate, on a table, or beside the path are still within reach.</summary>
+    /// <summary>Maximum distance from walkable ground in metres.</summary>
+    /// <remarks>Props on a crate, on a table, or beside the path are still within reach.</remarks>
     private const float MaxWalkableDistance = 2.5f;
     /// <summary>Maximum horizontal and vertical distance in metres to a prop that supports this one.</summary>
     private const float MaxSupportOffset = 0.5f, MaxSupportDepth = 1.5f;
-    /// <summary>Metres. Props settle by less than this after they have been loaded, which is not worth saving.</summary>
+    /// <summary>Metres.</summary>
+    /// <remarks>Props settle by less than this after they have been loaded, which is not worth saving.</remarks>
     private const float MinMovement = 0.1f;
 
     private static readonly List<AdventureModePropProxy> _all = [];
@@ -50,18 +54,24 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
         _all.Remove(this);
     }
 
-    /// <summary>Resets a prop that was saved out of reach: the player character could never get close enough for it to be loaded.</summary>
+    /// <summary>
+    /// Resets a prop that was saved out of reach: the player character could never get close enough for it to be
+    /// loaded.
+    /// </summary>
     protected override void OnRecordRead()
     {
         base.OnRecordRead();
         if (!IsReachable(Transform.Position)) ResetPlacement();
     }
 
-    /// <summary>True if the prop would be somewhere else after a restart, because its current position has not been saved.</summary>
+    /// <summary>
+    /// True if the prop would be somewhere else after a restart, because its current position has not been saved.
+    /// </summary>
     internal bool HasMovedSinceSave(Vector3 position) => Vector3.Distance(Transform.Parent?.ToWorld(Data.Position) ?? Data.Position, position) > MinMovement;
 
     /// <summary>
-    /// The position and the Euler angles to which the prop returns when it is reset. The position is in world space. The angles are relative to the parent.
+    /// The position and the Euler angles to which the prop returns when it is reset. The position is in world space.
+    /// The angles are relative to the parent.
     /// </summary>
     internal (Vector3 Position, Vector3 Angles) InitialPlacement => (Transform.Parent?.ToWorld(_initialPosition) ?? _initialPosition, _initialAngles);
 

@@ -21,7 +21,8 @@ public class DraggableProp : Prop
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     [Authored] private Rigidbody? _rigidbody = null;
     /// <summary>
-    /// Determines which rotation the prop keeps when it is picked up: its Euler angles are multiplied by this vector. (0, 1, 0) keeps only the heading.
+    /// Determines which rotation the prop keeps when it is picked up: its Euler angles are multiplied by this vector.
+    /// (0, 1, 0) keeps only the heading.
     /// </summary>
     [Authored] public Vector3 OrientationResetMask { get; set; }
 
@@ -33,7 +34,8 @@ public class DraggableProp : Prop
     public DragState DragState { get; protected set; }
     public bool IsHeld => DragState is DragState.Lifted or DragState.Dragged;
     protected bool IsTouched => DragState is DragState.Touched || IsHeld;
-    /// <summary>True if the touch has moved since the prop was lifted. Remains true while the prop is being put down.</summary>
+    /// <summary>True if the touch has moved since the prop was lifted.</summary>
+    /// <remarks>Remains true while the prop is being put down.</remarks>
     public bool IsDragging => DragState is DragState.Dragged or DragState.Released;
     /// <summary>The prop that was picked up last, if several are being dragged.</summary>
     public static DraggableProp? LastHeld { get; private set; }
@@ -52,7 +54,8 @@ public class DraggableProp : Prop
 
     protected override void OnQuit() => PutDown();
 
-    /// <summary>Enables or disables touches on the prop. If it is being held when they are disabled, it is put down.</summary>
+    /// <summary>Enables or disables touches on the prop.</summary>
+    /// <remarks>If it is being held when they are disabled, it is put down.</remarks>
     public void SetTouchManagerRegistration(bool value)
     {
         if (value)

@@ -3,7 +3,8 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Marks the height below which a prop has fallen off the stage, into the sea or into clouds. Such a prop soon returns to the stage.</summary>
+/// <summary>Marks the height below which a prop has fallen off the stage, into the sea or into clouds.</summary>
+/// <remarks>Such a prop soon returns to the stage.</remarks>
 public sealed class FallZone : Component
 {
     private const float MinDepth = 0.2f, WaveHeight = 0.17f;          // metres: a prop this far below the surface has fallen into the water, and the waves rise this far above the surface
@@ -27,7 +28,9 @@ public sealed class FallZone : Component
     public static Hit? Find(Ray ray) =>
         s_current is { _splash: not null } zone && ray.Intersects(new Plane(Vector3.UnitY, -zone.Transform.Position.Y - WaveHeight), out float distance) ? default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance } : null;
 
-    /// <param name="bottom">The lowest point of a prop that may have fallen off the stage, for example into the sea.</param>
+    /// <param name="bottom">
+    /// The lowest point of a prop that may have fallen off the stage, for example into the sea.
+    /// </param>
     public static bool SplashIfBelow(Vector3 bottom)
     {
         if (s_current is not { } zone || bottom.Y > zone.Transform.Position.Y - MinDepth) return false;

@@ -1,9 +1,12 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>Lets the visible parts of a prop follow smoothly when the prop itself jumps, for example from the floor onto a table.</summary>
+/// <summary>
+/// Lets the visible parts of a prop follow smoothly when the prop itself jumps, for example from the floor onto a
+/// table.
+/// </summary>
 /// <remarks>
-/// Only the model glides. The prop is at its new position immediately, so code that checks or saves positions is not affected. Unlike
-/// <see cref="TransformTweens.GlideFrom"/>, this also turns the model, and the colliders don't glide.
+/// Only the model glides. The prop is at its new position immediately, so code that checks or saves positions is not
+/// affected. Unlike <see cref="TransformTweens.GlideFrom"/>, this also turns the model, and the colliders don't glide.
 /// </remarks>
 internal sealed class Glide(Transform model)
 {
@@ -31,7 +34,9 @@ internal sealed class Glide(Transform model)
         Update();
     }
 
-    /// <remarks>The result depends on the time only. So a lamp stays on a gliding table, whichever of them is updated first.</remarks>
+    /// <remarks>
+    /// The result depends on the time only. So a lamp stays on a gliding table, whichever of them is updated first.
+    /// </remarks>
     public void Update()
     {
         if (_endTime == 0) return;

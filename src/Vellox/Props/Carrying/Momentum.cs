@@ -1,6 +1,8 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>Lets a prop roll on if it is released while it is being moved. For example, a ball can knock over bowling pins.</summary>
+/// <summary>
+/// Lets a prop roll on if it is released while it is being moved. For example, a ball can knock over bowling pins.
+/// </summary>
 /// <remarks>The prop starts to roll at the last free position over which it was held.</remarks>
 public sealed class Momentum : Component
 {

@@ -3,7 +3,9 @@ using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>A prop that is held a little above the surface under the finger, and can be put down on walkable ground.</summary>
+/// <summary>
+/// A prop that is held a little above the surface under the finger, and can be put down on walkable ground.
+/// </summary>
 public class NavMeshDraggableProp : DraggableProp
 {
     public const float MaxCastDistance = 500, MaxPlacementCheckRadius = 10;
@@ -13,10 +15,12 @@ public class NavMeshDraggableProp : DraggableProp
     private static readonly Hit[] _hits = new Hit[64];
 
     [Authored] private string[] _ignoredLayers = ["TransparentFX", "Detection", "PropTouchInteraction", "Ignore Raycast", "PaintTarget"];
-    /// <summary>Metres. A position that is farther away from walkable ground does not count as being on the ground.</summary>
+    /// <summary>Metres.</summary>
+    /// <remarks>A position that is farther away from walkable ground does not count as being on the ground.</remarks>
     [Authored] public float MaxPlacementError { get; set; } = 0.05f;
     /// <summary>
-    /// If true, the prop can also be put down in navigation areas called "CharacterOnly", and on objects of the layer "NonCharacterBlocking".
+    /// If true, the prop can also be put down in navigation areas called "CharacterOnly", and on objects of the layer
+    /// "NonCharacterBlocking".
     /// </summary>
     [Authored] public bool PlaceOnCharacterOnlyAreas { get; set; }
 
@@ -25,7 +29,9 @@ public class NavMeshDraggableProp : DraggableProp
     private Hit _lastMovedRayHit;
     private bool _touchMovedThisFrame;
 
-    /// <summary>Layers of the objects that the prop can be put on, or that can be in its way when it is put down.</summary>
+    /// <summary>
+    /// Layers of the objects that the prop can be put on, or that can be in its way when it is put down.
+    /// </summary>
     protected int RaycastLayerMask { get; private set; } = Physics.DefaultMask;
     protected int NavMeshAreaMask { get; private set; } = 1;
     /// <summary>Distance between a held prop and the surface below it.</summary>
@@ -35,7 +41,10 @@ public class NavMeshDraggableProp : DraggableProp
     /// <summary>True over water or clouds. A prop that is released there falls in.</summary>
     public bool IsOverFallZone => _lastMovedRayHit is { Collider: null, Distance: > 0 };
     public bool HasValidPlacement { get; protected set; }
-    /// <summary>The side of an object at which the finger points, or null while the finger points at the ground or at the top of an object.</summary>
+    /// <summary>
+    /// The side of an object at which the finger points, or null while the finger points at the ground or at the top of
+    /// an object.
+    /// </summary>
     protected Hit? Wall { get; private set; }
 
     protected override void OnWake()
@@ -85,7 +94,8 @@ public class NavMeshDraggableProp : DraggableProp
     }
 
     /// <summary>
-    /// Moves the prop to the surface that the player sees under the finger. The prop already has the right screen position, but not the right depth.
+    /// Moves the prop to the surface that the player sees under the finger. The prop already has the right screen
+    /// position, but not the right depth.
     /// </summary>
     protected virtual void UpdateMovement()
     {
@@ -98,9 +108,13 @@ public class NavMeshDraggableProp : DraggableProp
         HasValidPlacement = _lastMovedRayHit.Collider != null && IsOnGround(_lastMovedRayHit.Point);
     }
 
-    /// <summary>Returns the point on a plane that has the same screen position as <paramref name="position"/>.</summary>
+    /// <summary>
+    /// Returns the point on a plane that has the same screen position as <paramref name="position"/>.
+    /// </summary>
     /// <param name="axis">The normal of the plane.</param>
-    /// <param name="offset">Distance of the plane from the origin, as a multiple of the length of <paramref name="axis"/>.</param>
+    /// <param name="offset">
+    /// Distance of the plane from the origin, as a multiple of the length of <paramref name="axis"/>.
+    /// </param>
     /// <returns>The zero vector if the camera ray misses the plane.</returns>
     public virtual Vector3 GetPositionAtElevation(Vector3 position, Camera usedCamera, Vector3 axis, float offset)
     {
@@ -118,8 +132,14 @@ public class NavMeshDraggableProp : DraggableProp
     /// <summary>Converts the position of a held prop to its position on the surface below.</summary>
     protected Vector3 Lower(Vector3 position) => position - new Vector3(0, DragHeight, 0);
 
-    /// <summary>The smallest box in world space that contains all active colliders of the prop and the position of its transform.</summary>
-    /// <remarks>Colliders are where the prop is drawn. The box is at the prop's own position, which differs while the prop glides or is held in front of a wall.</remarks>
+    /// <summary>
+    /// The smallest box in world space that contains all active colliders of the prop and the position of its
+    /// transform.
+    /// </summary>
+    /// <remarks>
+    /// Colliders are where the prop is drawn. The box is at the prop's own position, which differs while the prop
+    /// glides or is held in front of a wall.
+    /// </remarks>
     protected Box Body
     {
         get
@@ -141,7 +161,10 @@ public class NavMeshDraggableProp : DraggableProp
 
     // ---- Surface under the finger ----
 
-    /// <summary>Returns the point to which the prop moves while the player holds it at a position on the screen, or null if there is none.</summary>
+    /// <summary>
+    /// Returns the point to which the prop moves while the player holds it at a position on the screen, or null if
+    /// there is none.
+    /// </summary>
     /// <param name="ray">The line of sight through the lower end of the prop.</param>
     protected virtual Hit? FindSurface(Ray ray)
     {
@@ -152,7 +175,9 @@ public class NavMeshDraggableProp : DraggableProp
         return FindGroundInFrontOf(hit);
     }
 
-    /// <summary>Returns the point of the ground where the prop stands right in front of a wall or the side of an object.</summary>
+    /// <summary>
+    /// Returns the point of the ground where the prop stands right in front of a wall or the side of an object.
+    /// </summary>
     protected Hit? FindGroundInFrontOf(Hit wall)
     {
         var away = Vector3.Normalize(wall.Normal.WithY(0) + new Vector3(1e-6f));
@@ -161,12 +186,15 @@ public class NavMeshDraggableProp : DraggableProp
     }
 
     /// <summary>
-    /// Additional layers that are searched for a surface below the finger. The prop does not collide with objects on these layers, but must not disappear
-    /// behind them.
+    /// Additional layers that are searched for a surface below the finger. The prop does not collide with objects on
+    /// these layers, but must not disappear behind them.
     /// </summary>
     protected virtual int Scenery => 0;
 
-    /// <summary>Returns the nearest solid surface, or the surface of the water if that is nearer, so that a held prop stays above the water.</summary>
+    /// <summary>
+    /// Returns the nearest solid surface, or the surface of the water if that is nearer, so that a held prop stays
+    /// above the water.
+    /// </summary>
     private Hit? Nearest(Ray ray)
     {
         int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask | Scenery, TriggerMode.Ignore);

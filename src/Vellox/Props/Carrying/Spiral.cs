@@ -1,6 +1,7 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>Offsets on rings around a point, from the inside to the outside. Ends with the first offset that is at least maxRadius long.</summary>
+/// <summary>Offsets on rings around a point, from the inside to the outside.</summary>
+/// <remarks>Ends with the first offset that is at least maxRadius long.</remarks>
 /// <param name="step">Distance between two rings.</param>
 public struct Spiral(float step, float maxRadius)
 {

@@ -9,12 +9,14 @@ namespace Kestry.Vellox.Props;
 
 /// <summary>A prop that can only be put down on free ground.</summary>
 /// <remarks>
-/// If the player releases the prop where it can't stay, it moves to the nearest free position, or back to where it was picked up.
+/// If the player releases the prop where it can't stay, it moves to the nearest free position, or back to where it was
+/// picked up.
 /// While the player drags the prop, an indicator below it shows whether it can be put down at its current position.
 /// </remarks>
 public abstract class StageModeProp : NavMeshDraggableProp
 {
-    /// <summary>Limits a search for a free position. Each ground check counts as 1, and each overlap check as <see cref="OverlapCheckCost"/>.</summary>
+    /// <summary>Limits a search for a free position.</summary>
+    /// <remarks>Each ground check counts as 1, and each overlap check as <see cref="OverlapCheckCost"/>.</remarks>
     private const int MaxPlacementCastChecks = 50000, OverlapCheckCost = 9;
     private const float MaxStartingPositionRadius = 250;
     private const float MinSearchStep = 0.4f;
@@ -26,7 +28,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     [Authored] private NavigationObstacle? _navMeshObstacle = null;
     /// <summary>
-    /// If true, a prop that can't be put down where it was released moves to a free position nearby. If false, it goes back to where it was picked up.
+    /// If true, a prop that can't be put down where it was released moves to a free position nearby. If false, it goes
+    /// back to where it was picked up.
     /// </summary>
     [Authored] public bool CheckForNearestPlacement { get; set; }
     [Authored] private Renderer? _indicatorRenderer = null;
@@ -40,13 +43,22 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     /// <summary>The position to which the prop returns if it can't be put down.</summary>
     public Vector3 CachedStartingPosition { get; private set; }
-    /// <summary>True if <see cref="UpdateCachedStartingPosition"/> has stored a valid position in <see cref="CachedStartingPosition"/>.</summary>
+    /// <summary>
+    /// True if <see cref="UpdateCachedStartingPosition"/> has stored a valid position in
+    /// <see cref="CachedStartingPosition"/>.
+    /// </summary>
     /// <remarks>If true, the next drag does not replace <see cref="CachedStartingPosition"/>.</remarks>
     public bool IsStartingPositionCached { get; private set; }
     /// <summary>True if the prop could not be put down where it was released, nor near there.</summary>
     public bool HasReturnedToStartingPosition { get; private set; }
-    /// <summary>Maximum distance in metres between the position where the prop is released and the free position to which it moves.</summary>
-    /// <remarks>Only valid for the current touch. After that, it is <see cref="NavMeshDraggableProp.MaxPlacementCheckRadius"/> again.</remarks>
+    /// <summary>
+    /// Maximum distance in metres between the position where the prop is released and the free position to which it
+    /// moves.
+    /// </summary>
+    /// <remarks>
+    /// Only valid for the current touch. After that, it is <see cref="NavMeshDraggableProp.MaxPlacementCheckRadius"/>
+    /// again.
+    /// </remarks>
     protected float PlacementRadius { set => _placementRadius = value; }
 
     protected override void OnWake()
@@ -92,7 +104,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     /// <summary>Makes characters walk around the prop when it is at rest.</summary>
     /// <remarks>
-    /// A prop that stands on another prop is also an obstacle, because it may stick out over the edge. A prop above the characters' heads is not.
+    /// A prop that stands on another prop is also an obstacle, because it may stick out over the edge. A prop above the
+    /// characters' heads is not.
     /// </remarks>
     private void UpdateObstacle(NavigationObstacle obstacle)
     {
@@ -136,12 +149,14 @@ public abstract class StageModeProp : NavMeshDraggableProp
         if (IsOverFallZone) FallZone.Splash(Transform.Position);
         HasReturnedToStartingPosition = !CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius);
         if (HasReturnedToStartingPosition) ReturnToCachedPosition();
-        // Another prop may have been put at the starting position during the drag. In this case, find a free position nearby.
+        // Another prop may have been put at the starting position during the drag. In this case, find a free position
+        // nearby.
         if (!IsFree(Transform.Position) && !CanPlaceObjectAt(Transform.Position)) FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius);
     }
 
     /// <summary>
-    /// If the prop can't stay where it is, moves it to the nearest free position, and stores this as the starting position for the next drag.
+    /// If the prop can't stay where it is, moves it to the nearest free position, and stores this as the starting
+    /// position for the next drag.
     /// </summary>
     public void UpdateCachedStartingPosition()
     {
@@ -152,10 +167,13 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     public virtual void ReturnToCachedPosition() => Transform.Position = CachedStartingPosition;
 
-    /// <summary>True if the prop stays at this position when it is released there. Otherwise, it moves to a free position.</summary>
+    /// <summary>True if the prop stays at this position when it is released there.</summary>
+    /// <remarks>Otherwise, it moves to a free position.</remarks>
     private bool StaysAt(Vector3 position) => CanPlaceObjectAt(position) || IsPlacementException();
 
-    /// <summary>True if there is ground below the prop at this position, no other object is there, and the player can see it.</summary>
+    /// <summary>
+    /// True if there is ground below the prop at this position, no other object is there, and the player can see it.
+    /// </summary>
     public virtual bool CanPlaceObjectAt(Vector3 position) =>
         Colliders.Length > 0 && IsOnGround(position - new Vector3(0, GetBottomOffset(), 0)) && IsFree(position) && IsInSight(position);
 
@@ -197,7 +215,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
         for (int budget = MaxPlacementCastChecks; budget > 0 && offsets.Next(out var offset); budget--)
         {
             var bottomPosition = start + new Vector3(offset.X, -bottom, offset.Y);
-            // Only the horizontal distance counts. If a prop is dropped from a roof or into the sea, the ground beside it may be far below or above.
+            // Only the horizontal distance counts. If a prop is dropped from a roof or into the sea, the ground beside
+            // it may be far below or above.
             if (!Navigation.Nearest(bottomPosition, MaxPlacementCheckRadius, NavMeshAreaMask, out var ground) || (ground.Point - bottomPosition).WithY(0).Length() > MaxPlacementError) continue;
             budget -= OverlapCheckCost;
             var position = ground.Point + new Vector3(0, bottom, 0);

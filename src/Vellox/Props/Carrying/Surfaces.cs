@@ -7,7 +7,10 @@ public interface IStackingSurface
     DraggableProp? Owner { get; }
 }
 
-/// <summary>A character in the room. A touch on a visible part of it selects the character, even if the collider of a piece of furniture is in front.</summary>
+/// <summary>
+/// A character in the room. A touch on a visible part of it selects the character, even if the collider of a piece of
+/// furniture is in front.
+/// </summary>
 public interface ICharacterFigure;
 
 /// <summary>A table, a shelf or a step.</summary>

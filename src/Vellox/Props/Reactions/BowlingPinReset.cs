@@ -6,7 +6,9 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Props;
 
 /// <summary>A bowling pin that hops back to its initial position after it was knocked over or pushed aside.</summary>
-/// <remarks>When at least one pin has fallen, and all pins have been at rest for a while, they hop back one after the other.</remarks>
+/// <remarks>
+/// When at least one pin has fallen, and all pins have been at rest for a while, they hop back one after the other.
+/// </remarks>
 public sealed class BowlingPinReset : Component
 {
     private const float ResetDelay = 12, HopDuration = 0.6f, HopInterval = 0.12f;      // seconds; the bowling pins hop one after the other, at intervals of HopInterval

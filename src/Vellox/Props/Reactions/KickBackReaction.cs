@@ -15,7 +15,8 @@ public sealed class KickBackReaction : Component
 
     [Authored] private AudioClip? _kick = null;
     [Authored] private AnimatorParameter _kickParameter = new("HappyDanceTrigger");
-    /// <summary>The further the ball has to fly, the faster it is kicked. Horizontal and vertical metres per second for each metre of distance.</summary>
+    /// <summary>The further the ball has to fly, the faster it is kicked.</summary>
+    /// <remarks>Horizontal and vertical metres per second for each metre of distance.</remarks>
     [Authored] private float _speed = 1.1f, _rise = 0.35f;
 
     private double _nextKickTime;

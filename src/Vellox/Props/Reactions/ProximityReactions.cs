@@ -16,8 +16,8 @@ namespace Kestry.Vellox.Props
         private bool _isNear;
 
         /// <remarks>
-        /// Also called when the character leaves the inner area of the hotspot, but is still near. The particles and sounds are already playing then, and must
-        /// not start again.
+        /// Also called when the character leaves the inner area of the hotspot, but is still near. The particles and
+        /// sounds are already playing then, and must not start again.
         /// </remarks>
         protected override void OnEntered()
         {

@@ -9,7 +9,8 @@ namespace Kestry.Vellox.Props
     /// <summary>Base class for components that react when their prop is touched.</summary>
     public abstract class TapReaction : Component
     {
-        /// <summary>The prop whose touches cause the reaction. If none is assigned, the prop on the same object is used.</summary>
+        /// <summary>The prop whose touches cause the reaction.</summary>
+        /// <remarks>If none is assigned, the prop on the same object is used.</remarks>
         [Authored] private Prop? _prop = null;
 
         protected override void OnFieldsRestored() => _prop ??= Get<Prop>();
@@ -27,11 +28,13 @@ namespace Kestry.Vellox.Props
         protected abstract void OnTapped(Prop prop);
     }
 
-    /// <summary>Plays a sound when the prop is tapped. With <c>_toggleAudio</c>, the sound loops until the next tap.</summary>
+    /// <summary>Plays a sound when the prop is tapped.</summary>
+    /// <remarks>With <c>_toggleAudio</c>, the sound loops until the next tap.</remarks>
     public sealed class TapPropAudio : TapReaction
     {
         [Authored] private bool _toggleAudio = false;
-        /// <summary>If true, the music pauses while the sound loops. For sounds that are music themselves. Not used without <c>_toggleAudio</c>.</summary>
+        /// <summary>If true, the music pauses while the sound loops.</summary>
+        /// <remarks>For sounds that are music themselves. Not used without <c>_toggleAudio</c>.</remarks>
         [Authored] private bool _pausesMusic = false;
         [Authored] private AudioClip? _audioClip = null;
         private PropLoop? _loop;
@@ -69,10 +72,14 @@ namespace Kestry.Vellox.Props
         }
     }
 
-    /// <summary>Plays particles when the prop is tapped. With <c>_toggleParticles</c>, they continue until the next tap.</summary>
+    /// <summary>Plays particles when the prop is tapped.</summary>
+    /// <remarks>With <c>_toggleParticles</c>, they continue until the next tap.</remarks>
     public sealed class TapPropParticles : TapReaction
     {
-        /// <summary>Seconds between two bursts. If a child drums on the prop, a dense cloud of particles would flash, which can cause seizures.</summary>
+        /// <summary>
+        /// Seconds between two bursts. If a child drums on the prop, a dense cloud of particles would flash, which can
+        /// cause seizures.
+        /// </summary>
         private const float MinInterval = 0.35f;
 
         [Authored] private bool _toggleParticles = false;

@@ -34,9 +34,12 @@ public sealed class CharacterAnchorHotspotPropAnchoringPath
 }
 
 /// <summary>
-/// A prop with seats. A character that the player has sent here sits down, and gets up when the player sends it elsewhere. NPCs can sit down here, too.
+/// A prop with seats. A character that the player has sent here sits down, and gets up when the player sends it
+/// elsewhere. NPCs can sit down here, too.
 /// </summary>
-/// <remarks>In the names of members, an anchor is a seat, anchoring means sitting down, and deanchoring means getting up.</remarks>
+/// <remarks>
+/// In the names of members, an anchor is a seat, anchoring means sitting down, and deanchoring means getting up.
+/// </remarks>
 public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 {
     /// <summary>The layer of sitting characters. Draggable props ignore it.</summary>
@@ -75,9 +78,12 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         /// <summary>Metres per second at which the character is moving to its seat or back.</summary>
         public Vector3 Velocity;
         /// <summary>The animations that were chosen when this character sat down.</summary>
-        /// <remarks>Stored for each character, because other animations may be chosen for the next character that sits down.</remarks>
+        /// <remarks>
+        /// Stored for each character, because other animations may be chosen for the next character that sits down.
+        /// </remarks>
         public CharacterAnchorHotspotAnimationData? Animation;
-        /// <summary>Where the character goes after getting up. The player can change it while the character is still getting up.</summary>
+        /// <summary>Where the character goes after getting up.</summary>
+        /// <remarks>The player can change it while the character is still getting up.</remarks>
         public Vector3? Destination;
         /// <summary>False while the character is still walking up to the seat.</summary>
         public bool IsSitting;
@@ -127,7 +133,9 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         return true;
     }
 
-    /// <summary>A tap on the seat of the player character counts as a tap on the character, whose legs are in front of the seat.</summary>
+    /// <summary>
+    /// A tap on the seat of the player character counts as a tap on the character, whose legs are in front of the seat.
+    /// </summary>
     public override void OnTouchEnded(TouchEvent touch)
     {
         if (IsEditMode) return;
@@ -157,7 +165,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (!_anchoringRequested || CharacterNavigator is not { IsOnAnchor: false, Agent: { IsOnMesh: true } agent } navigator) return;
         // Where the character has to walk on along a path, it stops first, because it may have to turn.
         if (agent.RemainingDistance > (_anchoringMidPoints.Count == 0 ? HopDistance : 0)) return;
-        // Check the real distance to the seat: the agent's remaining distance only refers to its path, which may end too early, for example at a fence.
+        // Check the real distance to the seat: the agent's remaining distance only refers to its path, which may end
+        // too early, for example at a fence.
         if (Vector3.Distance(agent.Transform.Position, (NavigationAnchor ?? Transform).Position) > MaxSeatDistance || !HasOpenSlot() || !TryAnchorPlayableCharacter(navigator)) return;
         _anchoringRequested = false;
     }
@@ -203,7 +212,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private IEnumerable<Vector3> GetPath(CharacterSlot slot) => _anchoringMidPoints.ElementAtOrDefault(slot.Index)?.PathPoints.Select(static point => point.Position) ?? [];
 
-    /// <summary>Moves a character onto its seat or back to the ground. The hop continues the current movement of the character, and ends softly.</summary>
+    /// <summary>Moves a character onto its seat or back to the ground.</summary>
+    /// <remarks>The hop continues the current movement of the character, and ends softly.</remarks>
     /// <param name="ground">If null, the character hops onto its seat, which may be moving like a swing.</param>
     private static Tween Hop(CharacterSlot slot, Transform body, Vector3? ground, float duration)
     {
@@ -220,7 +230,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         static float Smooth(float time) => time * time * (3 - 2 * time);
     }
 
-    /// <summary>Lets a character walk along the path between the ground and its seat. Most seats have no path.</summary>
+    /// <summary>Lets a character walk along the path between the ground and its seat.</summary>
+    /// <remarks>Most seats have no path.</remarks>
     private static void WalkAlong(CharacterSlot slot, ICharacterNavigator character, IEnumerable<Vector3> path, Action whenDone)
     {
         Vector3[] points = [.. path];
@@ -295,7 +306,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     }
 
     /// <summary>
-    /// Moves the character back to the ground, on the same path as when it sat down. It then walks to the last destination that the player has chosen.
+    /// Moves the character back to the ground, on the same path as when it sat down. It then walks to the last
+    /// destination that the player has chosen.
     /// </summary>
     private void GetUp(CharacterSlot slot, Vector3? destination)
     {
@@ -330,7 +342,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     }
 
     /// <summary>
-    /// Releases a character from its seat without moving it, because other code is about to do that. The character may still be on its way to the seat or back.
+    /// Releases a character from its seat without moving it, because other code is about to do that. The character may
+    /// still be on its way to the seat or back.
     /// </summary>
     private void OnCharacterDeanchored(ICharacterNavigator navigator)
     {
@@ -346,7 +359,9 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         EnableMarker(navigator);
     }
 
-    /// <summary>Puts a character on the ground because its seat is being unloaded, for example when the player is far away.</summary>
+    /// <summary>
+    /// Puts a character on the ground because its seat is being unloaded, for example when the player is far away.
+    /// </summary>
     private void PutOnGround(ICharacterNavigator character)
     {
         OnCharacterDeanchored(character);
@@ -367,7 +382,10 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     // ---- Marker ----
 
-    /// <summary>False while the player character is sitting here, and during a tutorial, so that the marker does not distract the player.</summary>
+    /// <summary>
+    /// False while the player character is sitting here, and during a tutorial, so that the marker does not distract
+    /// the player.
+    /// </summary>
     private bool CanShowMarker => HasOpenSlot() && !(GetActiveCharacterNavigator() is { } navigator && IsCharacterOnHotspot(navigator)) && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
 
     private void EnableMarker(ICharacterNavigator navigator)

@@ -5,10 +5,14 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>A prop to which the player character walks when the prop is touched. Raises an event when the character has arrived.</summary>
+/// <summary>A prop to which the player character walks when the prop is touched.</summary>
+/// <remarks>Raises an event when the character has arrived.</remarks>
 public class NavigatableHotspotProp : Prop
 {
-    /// <summary>Metres. If the walkable ground is further away from the prop, the character walks to the nearest edge of the ground.</summary>
+    /// <summary>
+    /// Metres. If the walkable ground is further away from the prop, the character walks to the nearest edge of the
+    /// ground.
+    /// </summary>
     private const float MeshReach = 0.2f;
 
     /// <summary>If true, the character can be sent here even while the controls are locked.</summary>
@@ -20,7 +24,9 @@ public class NavigatableHotspotProp : Prop
 
     private TouchableComponent? _touchable;
 
-    /// <summary>Raised when the player character enters the inner area of the hotspot, even if it was not sent here.</summary>
+    /// <summary>
+    /// Raised when the player character enters the inner area of the hotspot, even if it was not sent here.
+    /// </summary>
     public event Action<NavigatableHotspotProp>? PropHotspotEntered;
 
     /// <summary>The character that was sent here by the last touch.</summary>
@@ -54,7 +60,8 @@ public class NavigatableHotspotProp : Prop
 
     protected override void OnDisabled() => Unregister(Touchable);
 
-    /// <summary>If no character is active, the touch also reaches the ground. The narrator then asks the player to choose a character.</summary>
+    /// <summary>If no character is active, the touch also reaches the ground.</summary>
+    /// <remarks>The narrator then asks the player to choose a character.</remarks>
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (this.IsOccludedAt(touch) || this.IsBehindCarryableProp(touch)) return false;
@@ -63,7 +70,8 @@ public class NavigatableHotspotProp : Prop
         return base.OnTouchBegan(touch) && CharacterNavigator is not null;
     }
 
-    /// <summary>True if the character is already here. In that case, touching the prop does not send the character here again.</summary>
+    /// <summary>True if the character is already here.</summary>
+    /// <remarks>In that case, touching the prop does not send the character here again.</remarks>
     protected virtual bool HasArrived(ICharacterNavigator navigator) => false;
 
     public static ICharacterNavigator? GetActiveCharacterNavigator() => CharacterUtilities.ActiveNavigator;

@@ -8,13 +8,16 @@ namespace Kestry.Vellox.Props.Shimmer;
 
 /// <summary>Marks props that may contain shimmers, and defines how the player can get them out.</summary>
 /// <remarks>
-/// If the object has a <see cref="ProxyCullingGroup"/>, the props of the group may contain shimmers, except for the <see cref="_exceptions"/>.
+/// If the object has a <see cref="ProxyCullingGroup"/>, the props of the group may contain shimmers, except for the
+/// <see cref="_exceptions"/>.
 /// Otherwise, only the object itself may contain shimmers.
 /// </remarks>
 public sealed class PropShimmerProxyComponent : Component
 {
     [Authored] private bool _isTappable = false, _isCollideable = false, _isDraggable = false;
-    /// <summary>If this object has a proxy group, members whose name contains one of these strings have no shimmer.</summary>
+    /// <summary>
+    /// If this object has a proxy group, members whose name contains one of these strings have no shimmer.
+    /// </summary>
     [Authored] private string[] _exceptions = [];
 
     protected override void OnWake()
@@ -39,8 +42,8 @@ public sealed class PropShimmerProxyComponent : Component
 }
 
 /// <summary>
-/// Makes a prop release shimmers, which the player can collect, when the player interacts with it. The <see cref="IPropShimmerService"/> checks whether there
-/// are any left.
+/// Makes a prop release shimmers, which the player can collect, when the player interacts with it. The
+/// <see cref="IPropShimmerService"/> checks whether there are any left.
 /// </summary>
 public sealed class PropShimmerComponent : Component
 {

@@ -3,7 +3,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Vellox.Props.Shimmer;
 
-/// <summary>Defines how many props contain shimmers, and how many shimmers. Until the configuration has been loaded, no prop contains any.</summary>
+/// <summary>Defines how many props contain shimmers, and how many shimmers.</summary>
+/// <remarks>Until the configuration has been loaded, no prop contains any.</remarks>
 public sealed class PropShimmerConfiguration : FilterableConfiguration
 {
     public override string Key => "PropShimmer";

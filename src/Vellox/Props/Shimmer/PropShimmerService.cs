@@ -6,7 +6,10 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Props.Shimmer;
 
-/// <summary>Chooses which props of a stage contain shimmer, and releases the shimmer when the player first interacts with such a prop.</summary>
+/// <summary>
+/// Chooses which props of a stage contain shimmer, and releases the shimmer when the player first interacts with such a
+/// prop.
+/// </summary>
 public interface IPropShimmerService
 {
     Theatre.Stage? Stage { get; set; }
@@ -16,12 +19,15 @@ public interface IPropShimmerService
     void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius);
 }
 
-/// <remarks>Tags mark the props that may contain shimmer. On each visit to the stage, only some of them do, chosen at random.</remarks>
+/// <remarks>
+/// Tags mark the props that may contain shimmer. On each visit to the stage, only some of them do, chosen at random.
+/// </remarks>
 public sealed class PropShimmerService : IPropShimmerService, IDisposable
 {
     private readonly PropShimmerConfiguration _configuration;
     private readonly TaggedComponentLocator _locator = new();
-    /// <summary>The props that still contain shimmer, for each kind of interaction. Their proxies exist even while the props are not loaded.</summary>
+    /// <summary>The props that still contain shimmer, for each kind of interaction.</summary>
+    /// <remarks>Their proxies exist even while the props are not loaded.</remarks>
     private readonly List<ObjectProxy> _tappableProxies = [], _collideableProxies = [], _draggableProxies = [];
 
     public PropShimmerService(PropShimmerConfiguration configuration)
@@ -89,7 +95,8 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
     public void SpawnShimmerFromCollision(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _collideableProxies, _configuration.ShimmerEarnedByCollision, shimmerSpawnRadius);
     public void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _draggableProxies, _configuration.ShimmerEarnedByDrag, shimmerSpawnRadius);
 
-    /// <summary>Lets the shimmers in a prop jump out. For each kind of interaction, a prop does this only once per visit.</summary>
+    /// <summary>Lets the shimmers in a prop jump out.</summary>
+    /// <remarks>For each kind of interaction, a prop does this only once per visit.</remarks>
     private void SpawnShimmer(SceneObject propInstance, List<ObjectProxy> propList, int shimmerCount, float shimmerSpawnRadius)
     {
         if (propList.Find(proxy => ReferenceEquals(proxy.AssetInstance, propInstance)) is not { } proxy) return;

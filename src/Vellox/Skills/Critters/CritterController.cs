@@ -19,26 +19,33 @@ public abstract class CritterController : Component
     /// <summary>Metres per second on the trail.</summary>
     public const float CritterMaximumSpeed = 5;
     /// <summary>
-    /// Metres between the guide and the player character. The guide stops if the distance is larger than the first value, and continues if it is smaller than
-    /// the second one.
+    /// Metres between the guide and the player character. The guide stops if the distance is larger than the first
+    /// value, and continues if it is smaller than the second one.
     /// </summary>
     public const float StoppingCheckDistance = 4, WalkingCheckDistance = 2;
     /// <summary>Metres per second at which a critter of scale 1 has a <see cref="SpeedRatio"/> of 1.</summary>
     public const float MaxSpeed = 4;
-    /// <summary>The speed ratio during a dance. Almost 0, so that the legs do not run, but not exactly 0, because that would allow idle gestures.</summary>
+    /// <summary>
+    /// The speed ratio during a dance. Almost 0, so that the legs do not run, but not exactly 0, because that would
+    /// allow idle gestures.
+    /// </summary>
     public const float DanceSpeedRatio = 0.001f;
-    /// <summary>The haystack appears when the guide is less than this many metres away from the end of the trail.</summary>
+    /// <summary>
+    /// The haystack appears when the guide is less than this many metres away from the end of the trail.
+    /// </summary>
     public const float EndRevealDistance = 2;
 
     private const float EndDistance = 1, GroundReach = 10, DegreesPerSecond = 600;
     private const float MinTrailDistance = 0.5f;            // metres; nearer checkpoints do not tell in which direction the trail leads
 
-    /// <summary>Plays the sounds of the animations. Muted during dances that are accompanied by another sound.</summary>
+    /// <summary>Plays the sounds of the animations.</summary>
+    /// <remarks>Muted during dances that are accompanied by another sound.</remarks>
     [Authored] private AnimatorAudioHandler? _audioHandler = null;
     [Authored] private Animator? _animator = null;
     /// <summary>The only animator state that is not a dance.</summary>
     [Authored] private string _idleStateName = "Locomotion";
-    /// <summary>Keeps characters from walking into the guide. Disabled during the mission, when it would block the character that follows the guide.</summary>
+    /// <summary>Keeps characters from walking into the guide.</summary>
+    /// <remarks>Disabled during the mission, when it would block the character that follows the guide.</remarks>
     [Authored] private NavigationObstacle? _obstacle = null;
 
     private readonly AnimatorParameter _happyDanceTrigger = new("HappyDanceTrigger");
@@ -159,7 +166,8 @@ public abstract class CritterController : Component
         Turn(Transform.Position + GetTrailDirection(path), () => _shouldMove = true);
     }
 
-    /// <summary>Returns the direction in which the guide will run on. It has to face this direction before it starts, or it would turn from one frame to the next.</summary>
+    /// <summary>Returns the direction in which the guide will run on.</summary>
+    /// <remarks>It has to face this direction before it starts, or it would turn from one frame to the next.</remarks>
     private Vector3 GetTrailDirection(FollowPath path)
     {
         if (_pathTween is not null) return _runDirection;
@@ -168,7 +176,9 @@ public abstract class CritterController : Component
         return path.GetCheckpointPosition(next) - Transform.Position;
     }
 
-    /// <summary>Limits the speed of the turn, so that the guide does not jerk around when the character runs past it.</summary>
+    /// <summary>
+    /// Limits the speed of the turn, so that the guide does not jerk around when the character runs past it.
+    /// </summary>
     private void TurnTowardsCharacter(Vector3 characterPosition)
     {
         var direction = (characterPosition - Transform.Position) with { Y = 0 };
@@ -178,8 +188,8 @@ public abstract class CritterController : Component
     }
 
     /// <summary>
-    /// Starts to move the guide along the whole trail, including checkpoints that have not appeared yet. A guide that has stopped on the way continues from
-    /// there.
+    /// Starts to move the guide along the whole trail, including checkpoints that have not appeared yet. A guide that
+    /// has stopped on the way continues from there.
     /// </summary>
     private void Move(FollowPath path)
     {
@@ -267,7 +277,9 @@ public abstract class CritterController : Component
     }
 }
 
-/// <summary>A critter that only plays its dance animation, and does not hop like <see cref="SeagullController"/>.</summary>
+/// <summary>
+/// A critter that only plays its dance animation, and does not hop like <see cref="SeagullController"/>.
+/// </summary>
 public sealed class CrabController : CritterController;
 
 /// <summary>Used for small and large birds. In <see cref="DoCritterDanceIntro"/>, they hop while they dance.</summary>

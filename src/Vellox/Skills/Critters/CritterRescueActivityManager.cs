@@ -10,7 +10,10 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>A mission in which a gull leads Garrow to a haystack where another critter is stuck.</summary>
-/// <remarks>Only Garrow can do this mission, because only he understands the gull. The gull runs ahead, and waits when Garrow falls behind.</remarks>
+/// <remarks>
+/// Only Garrow can do this mission, because only he understands the gull. The gull runs ahead, and waits when Garrow
+/// falls behind.
+/// </remarks>
 public sealed class CritterRescueActivityManager : SkillMission
 {
     /// <summary>ID of the only character that can do this mission.</summary>
@@ -34,7 +37,8 @@ public sealed class CritterRescueActivityManager : SkillMission
     private bool _playedEndOfPathVO, _isLastCheckpointJustShown;
 
     /// <summary>
-    /// Raised when the critters should dance. Passes the number of dances, or -1 for an endless dance, and whether to play the sounds of the animation.
+    /// Raised when the critters should dance. Passes the number of dances, or -1 for an endless dance, and whether to
+    /// play the sounds of the animation.
     /// </summary>
     public event Action<int, bool>? CritterDanceIntroActivated, CritterDanceOutroActivated;
 
@@ -110,7 +114,9 @@ public sealed class CritterRescueActivityManager : SkillMission
         _assetHelper.PlayVoiceOver(IntroLine);
     }
 
-    /// <summary>Shows or hides the exclamation mark above the guide, which means that the guide is waiting for the character.</summary>
+    /// <summary>
+    /// Shows or hides the exclamation mark above the guide, which means that the guide is waiting for the character.
+    /// </summary>
     public void SetExclamationVisibility(bool isVisible)
     {
         if (StartPoint is not { } startPoint) return;
@@ -130,7 +136,8 @@ public sealed class CritterRescueActivityManager : SkillMission
     protected override void OnEndRevealed() => RevealEndPoint();
 
     /// <summary>
-    /// Shows the haystack. From now on, checkpoints are activated by the player character, and no longer by the guide. Further calls have no effect.
+    /// Shows the haystack. From now on, checkpoints are activated by the player character, and no longer by the guide.
+    /// Further calls have no effect.
     /// </summary>
     public void RevealEndPoint()
     {
@@ -141,7 +148,8 @@ public sealed class CritterRescueActivityManager : SkillMission
         Remind();
     }
 
-    /// <summary>Called when the stuck critter is free. Only a cutscene remains. The guide no longer moves by itself, because the cutscene moves it.</summary>
+    /// <summary>Called when the stuck critter is free.</summary>
+    /// <remarks>Only a cutscene remains. The guide no longer moves by itself, because the cutscene moves it.</remarks>
     public void ReachGoal()
     {
         IsGoalReached = true;
@@ -150,7 +158,8 @@ public sealed class CritterRescueActivityManager : SkillMission
     }
 
     public void PlayPayoffSFX(StuckCritterData.OutroPayoffState state) => CoreServices.Get<IAudioService>()?.PlaySFX(_assetHelper.GetPayoffSFX(state), isStageSFX: true);
-    /// <summary>Makes the guide and the rescued critter dance without end. The sounds of the dance animation are muted.</summary>
+    /// <summary>Makes the guide and the rescued critter dance without end.</summary>
+    /// <remarks>The sounds of the dance animation are muted.</remarks>
     public void DoCritterDanceEnd() => Guard.Raise(CritterDanceOutroActivated, -1, false);
     public void CompleteActivity() => _activityCompleted.Invoke();
 

@@ -103,7 +103,8 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
         });
     }
 
-    /// <summary>The critter that guides the player character along the trail. All critter rescues in a stage use the same one.</summary>
+    /// <summary>The critter that guides the player character along the trail.</summary>
+    /// <remarks>All critter rescues in a stage use the same one.</remarks>
     public SceneObject? Npc => _npc == null ? null : _npc;
 
     public void GetNpc(Action<SceneObject> callback)

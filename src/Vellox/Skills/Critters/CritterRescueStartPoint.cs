@@ -2,7 +2,8 @@ using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.Skills
 {
-    /// <summary>The start of a critter rescue. The guide waits here, and calls a few times before it runs ahead.</summary>
+    /// <summary>The start of a critter rescue.</summary>
+    /// <remarks>The guide waits here, and calls a few times before it runs ahead.</remarks>
     public sealed class CritterRescueStartPoint : SkillStartPoint
     {
         public const float SkillStartTime = 3.5f;
@@ -36,13 +37,15 @@ namespace Kestry.Vellox.Skills
         public void ActivateCritterJump() => Guard.Raise(CritterIntroDanceActivated);
     }
 
-    /// <summary>An invisible object that moves along the trail. Before the guide runs ahead, it turns towards this object.</summary>
+    /// <summary>An invisible object that moves along the trail.</summary>
+    /// <remarks>Before the guide runs ahead, it turns towards this object.</remarks>
     public sealed class CritterPathFollowingTarget : TrailTarget;
 }
 
 namespace Kestry.Vellox.CritterRescue
 {
-    /// <summary>Detects characters near the guide. An exclamation mark is visible while the guide waits for a character that has fallen behind.</summary>
+    /// <summary>Detects characters near the guide.</summary>
+    /// <remarks>An exclamation mark is visible while the guide waits for a character that has fallen behind.</remarks>
     public sealed class StartPointNPCSpot : SkillSpot
     {
         [Authored] private ParticleSystem? _spawnPoof = null;

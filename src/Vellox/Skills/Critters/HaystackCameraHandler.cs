@@ -7,7 +7,9 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>Switches to a closer camera while the player character is near the haystack, until the stuck critter is free.</summary>
+/// <summary>
+/// Switches to a closer camera while the player character is near the haystack, until the stuck critter is free.
+/// </summary>
 public sealed class HaystackCameraHandler : Component
 {
     [Authored] private Hotspot? _hotspot = null;

@@ -10,7 +10,10 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>The end of a critter rescue: a haystack in which a critter is stuck. The critter is free when the player character touches the haystack.</summary>
+/// <summary>
+/// The end of a critter rescue: a haystack in which a critter is stuck. The critter is free when the player character
+/// touches the haystack.
+/// </summary>
 /// <remarks>
 /// In a final cutscene, the guide runs to the rescued critter, and both of them dance.
 /// The rescue is complete when the cutscene ends.
@@ -19,11 +22,14 @@ public sealed class HaystackCheckpoint : PathCheckpoint
 {
     /// <summary>Metres between the guide and the rescued critter when they dance.</summary>
     public const float DistanceFromNPC = 0.3f;
-    /// <summary>Seconds from the arrival of the player character until it turns to the critters, and the duration of that turn.</summary>
+    /// <summary>
+    /// Seconds from the arrival of the player character until it turns to the critters, and the duration of that turn.
+    /// </summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
 
     /// <summary>
-    /// Seconds after which the voiceover "Look!" is played even if the haystack is not visible. A character that follows the guide reaches the haystack sooner.
+    /// Seconds after which the voiceover "Look!" is played even if the haystack is not visible. A character that
+    /// follows the guide reaches the haystack sooner.
     /// </summary>
     private const float SecondsToArrive = 3;
 
@@ -63,7 +69,8 @@ public sealed class HaystackCheckpoint : PathCheckpoint
 
     /// <summary>Plays the voiceover "Look!" as soon as the haystack is visible.</summary>
     /// <remarks>
-    /// If the haystack is still off the screen after some seconds, plays the voiceover anyway: by then, a marker at the screen edge points there.
+    /// If the haystack is still off the screen after some seconds, plays the voiceover anyway: by then, a marker at the
+    /// screen edge points there.
     /// </remarks>
     protected override void Update()
     {

@@ -13,7 +13,9 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>A mission in which Tansy follows hoofprints to the missing half of a broken vase. Only she can read them.</summary>
+/// <summary>
+/// A mission in which Tansy follows hoofprints to the missing half of a broken vase. Only she can read them.
+/// </summary>
 /// <remarks>
 /// The mission starts at an NPC that still has one half of the vase.
 /// In the first-visit tutorial, the trail is short, and the mission is not aborted if the player walks away.
@@ -23,11 +25,16 @@ public sealed class TansySkillActivityManager : SkillMission
     public const string ActivityID = nameof(TansySkillActivityManager);
     /// <summary>Seconds that the character has to be idle on the trail before a reminder is played.</summary>
     public const float ReminderVOTime = 10;
-    /// <summary>When only this many hoofprints are left, a voiceover announces the end of the trail, where half a vase appears.</summary>
-    /// <remarks>Large enough for the voiceover to end before the half of the vase appears, even if Tansy runs.</remarks>
+    /// <summary>
+    /// When only this many hoofprints are left, a voiceover announces the end of the trail, where half a vase appears.
+    /// </summary>
+    /// <remarks>
+    /// Large enough for the voiceover to end before the half of the vase appears, even if Tansy runs.
+    /// </remarks>
     public const int PrintsToEnd = 12;
     /// <summary>
-    /// A voiceover only announces the end of trails with at least this many hoofprints. On shorter trails, such as the very first one, the end is always near.
+    /// A voiceover only announces the end of trails with at least this many hoofprints. On shorter trails, such as the
+    /// very first one, the end is always near.
     /// </summary>
     public const int PrintsOfLongTrail = 18;
     public const string TrotlingId = "Tansy";
@@ -144,7 +151,8 @@ public sealed class TansySkillActivityManager : SkillMission
         _payoff!.Activate();
     }
 
-    /// <summary>Immediately ends the animation that joins the two halves of the broken vase. Called when the map opens.</summary>
+    /// <summary>Immediately ends the animation that joins the two halves of the broken vase.</summary>
+    /// <remarks>Called when the map opens.</remarks>
     public void CompletePayoffVisuals() => _payoff?.CompleteVisuals();
 
     protected override void OnRewardGranted()

@@ -4,7 +4,9 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>Loads the assets that all hoofprint trails share, selects the next vase, and loads the NPC that has broken it.</summary>
+/// <summary>
+/// Loads the assets that all hoofprint trails share, selects the next vase, and loads the NPC that has broken it.
+/// </summary>
 public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, PathFollowingTarget>("Skills/Hoofprints", "tansy")
 {
     /// <summary>A broken vase. One half stands at the start of the trail, the other half at its end.</summary>
@@ -76,7 +78,9 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
     public TansySkillStartPoint? GetArtifactForStartPoint() => _current?.Start is { } start ? Objects.Copy(start) : null;
     public PathCheckpoint? GetArtifactForEndPoint() => _current?.End is { } end ? Objects.Copy(end) : null;
 
-    /// <summary>Passes the texture of the current vase to the callback as soon as it has been loaded, or null if there is none.</summary>
+    /// <summary>
+    /// Passes the texture of the current vase to the callback as soon as it has been loaded, or null if there is none.
+    /// </summary>
     public void GetArtifactTexture(Action<Texture?> onLoadedCallback)
     {
         ArgumentNullException.ThrowIfNull(onLoadedCallback);

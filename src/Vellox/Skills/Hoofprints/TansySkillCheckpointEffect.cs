@@ -1,6 +1,9 @@
 namespace Kestry.Vellox.Skills;
 
-/// <summary>Changes the appearance of a hoofprint: it is dim at first, lights up for a moment when highlighted, and stays lit when it is complete.</summary>
+/// <summary>
+/// Changes the appearance of a hoofprint: it is dim at first, lights up for a moment when highlighted, and stays lit
+/// when it is complete.
+/// </summary>
 public sealed class TansySkillCheckpointEffect : PathCheckpointEffect
 {
     /// <summary>Degrees per second.</summary>

@@ -29,7 +29,9 @@ public sealed class TansySkillAssetData : SkillAssetData
     [Authored] private VoiceoverResource? _hoofprints2Voiceover = null, _trotlingChangeWarningVoiceover = null, _startHintVoiceover = null, _startHoofstepsVoiceover = null;
     /// <summary>A random one of these sounds is played for each completed hoofprint.</summary>
     [Authored] private AudioClip?[] _tansyPathSFX = [];
-    /// <summary>No further sound is started while more than this number of hoofprint sounds are playing. -1 for no limit.</summary>
+    /// <summary>
+    /// No further sound is started while more than this number of hoofprint sounds are playing. -1 for no limit.
+    /// </summary>
     [Authored] private int _tansyPathSFXMaxCount = 0;
 
     public IReadOnlyList<ArtifactSpotPairs> ArtifactPairSpots => _artifactPairReferences;

@@ -4,7 +4,8 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>A marker that points back to the trail while the character walks away. Before the mission is aborted, it blinks faster and faster.</summary>
+/// <summary>A marker that points back to the trail while the character walks away.</summary>
+/// <remarks>Before the mission is aborted, it blinks faster and faster.</remarks>
 public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
 {
     private const float MinPhaseDuration = 0.01f;
@@ -17,7 +18,8 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
 
     private float _secondsUntilAbort, _secondsUntilChange;
 
-    /// <summary>Seconds until the mission is abandoned. The mission pauses this countdown while another view covers the stage.</summary>
+    /// <summary>Seconds until the mission is abandoned.</summary>
+    /// <remarks>The mission pauses this countdown while another view covers the stage.</remarks>
     private float AbandoningTimeLeft => (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) as SkillMission)?.AbandoningTimeLeft ?? 0;
 
     protected override void OnEnabled()
@@ -28,8 +30,13 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
         SetVisibility(isVisible);
     }
 
-    /// <summary>Returns whether the blinking marker is visible at a certain time, and how many seconds remain until this changes.</summary>
-    /// <remarks>A marker that is only enabled shortly before the mission is aborted blinks fast from the beginning.</remarks>
+    /// <summary>
+    /// Returns whether the blinking marker is visible at a certain time, and how many seconds remain until this
+    /// changes.
+    /// </summary>
+    /// <remarks>
+    /// A marker that is only enabled shortly before the mission is aborted blinks fast from the beginning.
+    /// </remarks>
     /// <param name="remaining">Seconds until the mission is aborted.</param>
     private (bool IsVisible, float Seconds) GetPhase(float remaining)
     {

@@ -3,7 +3,9 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>The reward for a hoofprint trail: an animation in which the vase is repaired, followed by shimmer.</summary>
+/// <summary>
+/// The reward for a hoofprint trail: an animation in which the vase is repaired, followed by shimmer.
+/// </summary>
 public sealed class TansySkillPayoff : ActivityPayoff
 {
     /// <summary>Seconds between the end of the animation and the appearance of the shimmer.</summary>
@@ -14,7 +16,8 @@ public sealed class TansySkillPayoff : ActivityPayoff
     private bool _isPlaying;
 
     /// <param name="textureSource">
-    /// Loads a new texture for the vase, and passes it to the given callback. If this parameter is null, the vase keeps the texture that it already has.
+    /// Loads a new texture for the vase, and passes it to the given callback. If this parameter is null, the vase keeps
+    /// the texture that it already has.
     /// </param>
     public TansySkillPayoff(IActivityMission owner, TansySkillPayoffVisuals visuals, Action<Action<Texture?>>? textureSource, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
         : base(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
@@ -36,7 +39,9 @@ public sealed class TansySkillPayoff : ActivityPayoff
         });
     }
 
-    /// <summary>Ends the animation of the repaired vase immediately, even if the animation is not visible yet.</summary>
+    /// <summary>
+    /// Ends the animation of the repaired vase immediately, even if the animation is not visible yet.
+    /// </summary>
     public void CompleteVisuals()
     {
         if (_visuals != null) _visuals.Complete();

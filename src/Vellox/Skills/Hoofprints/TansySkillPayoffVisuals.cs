@@ -7,7 +7,10 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>An animation in front of the whole stage: two halves of a vase become one, and the NPC that broke it says thanks to the character that repaired it.</summary>
+/// <summary>
+/// An animation in front of the whole stage: two halves of a vase become one, and the NPC that broke it says thanks to
+/// the character that repaired it.
+/// </summary>
 /// <remarks>The animation starts each time this object is activated.</remarks>
 public sealed class TansySkillPayoffVisuals : Component
 {
@@ -16,14 +19,16 @@ public sealed class TansySkillPayoffVisuals : Component
     private static readonly int WhiteRatioPropertyID = Material.PropertyId("_WhiteRatio"), MainTexPropertyID = Material.PropertyId("_MainTex"), AlphaScalePropertyID = Material.PropertyId("_AlphaScale");
 
     [Authored] private MeshRenderer? _fullVase = null;
-    /// <summary>The halves and the full vase share their materials, so it is enough to change those of the left half.</summary>
+    /// <summary>
+    /// The halves and the full vase share their materials, so it is enough to change those of the left half.
+    /// </summary>
     [Authored] private MeshRenderer? _leftVaseHalf = null, _rightVaseHalf = null;
     [Authored] private MeshRenderer? _fadeBackground = null, _vaseGlow = null;
     [Authored] private float _fadeBackgroundBaseAlpha = 0;
     [Authored] private ParticleSystem? _starBurstParticleSystem = null, _dotBurstParticleSystem = null;
     /// <summary>
-    /// X coordinates of the halves of the vase. The right half slides from the first value to the second one. The left half slides from the negative first
-    /// value to 0.
+    /// X coordinates of the halves of the vase. The right half slides from the first value to the second one. The left
+    /// half slides from the negative first value to 0.
     /// </summary>
     [Authored] private float _vaseInitialX = 0, _vaseRightEndX = 0;
     /// <summary>Start times, counted from the beginning of the animation, and durations. All in seconds.</summary>
@@ -121,7 +126,8 @@ public sealed class TansySkillPayoffVisuals : Component
 
     // ---- NPC and helper ----
 
-    /// <summary>Copies the NPC and the character that helped it for this animation. The NPC is unloaded before the animation starts.</summary>
+    /// <summary>Copies the NPC and the character that helped it for this animation.</summary>
+    /// <remarks>The NPC is unloaded before the animation starts.</remarks>
     /// <param name="npc">Model of the NPC. If null, the animation plays without an NPC.</param>
     /// <param name="helper">Model of the character. If null, the animation plays without it.</param>
     public void SetBodies(SceneObject? npc, bool isStallion, SceneObject? helper)

@@ -3,10 +3,14 @@ using Kestry.Vellox.TrotlingSkills;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>The start of a hoofprint trail: an NPC beside one half of a vase. The vase grows out of the ground during the introduction.</summary>
+/// <summary>The start of a hoofprint trail: an NPC beside one half of a vase.</summary>
+/// <remarks>The vase grows out of the ground during the introduction.</remarks>
 public sealed class TansySkillStartPoint : SkillStartPoint
 {
-    /// <summary>Seconds until the trail appears. The NPC speaks during this time, and the voiceover of a mare is longer than that of a stallion.</summary>
+    /// <summary>
+    /// Seconds until the trail appears. The NPC speaks during this time, and the voiceover of a mare is longer than
+    /// that of a stallion.
+    /// </summary>
     public const float SkillStartTimeMare = 7, SkillStartTimeStal = 6.6f;
 
     private const string Intro = "Intro VO", MareVoiceover = "VO_TROTLINGSKILL_TANSY_INTRO_NPC_MARE", StallionVoiceover = "VO_TROTLINGSKILL_TANSY_INTRO_NPC_STAL";

@@ -2,7 +2,10 @@ using Kestry.Vellox.Activities;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>Animates one half of a vase: it rises out of the ground, hovers and rotates, and disappears in a flash when it is collected.</summary>
+/// <summary>
+/// Animates one half of a vase: it rises out of the ground, hovers and rotates, and disappears in a flash when it is
+/// collected.
+/// </summary>
 public sealed class VaseAnimator : Component
 {
     [Authored] private Renderer? _haloRenderer = null;

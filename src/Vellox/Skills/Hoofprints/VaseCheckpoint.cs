@@ -5,17 +5,21 @@ using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.TansySkill;
 
-/// <summary>The missing half of a vase, at the end of a trail. The trail is complete when the animation of the collected vase has ended.</summary>
+/// <summary>The missing half of a vase, at the end of a trail.</summary>
+/// <remarks>The trail is complete when the animation of the collected vase has ended.</remarks>
 public sealed class VaseCheckpoint : PathCheckpoint
 {
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private VaseAnimator _vaseAnimator = null!;
-    /// <summary>Seconds in which the character steps aside and looks at the vase, before the vase is collected.</summary>
+    /// <summary>
+    /// Seconds in which the character steps aside and looks at the vase, before the vase is collected.
+    /// </summary>
     [Authored] private float _secondsToCollect = 0;
 
     private StageTimer? _collectTimer;
 
-    /// <summary>Raised when the character touches the vase, before the vase is animated. From then on, the player can no longer lose the reward.</summary>
+    /// <summary>Raised when the character touches the vase, before the vase is animated.</summary>
+    /// <remarks>From then on, the player can no longer lose the reward.</remarks>
     public event Action? Touched;
 
     public override Renderer? Body => _vaseAnimator.Body;

@@ -9,10 +9,14 @@ using Kestry.Vellox.Events;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>A trail of checkpoints for the player character. Only some checkpoints ahead of the character are visible.</summary>
+/// <summary>
+/// A trail of checkpoints for the player character. Only some checkpoints ahead of the character are visible.
+/// </summary>
 /// <remarks>
-/// When the character touches a checkpoint, this completes it and all checkpoints before it. More checkpoints appear as the character advances.
-/// If <see cref="FollowPathData.PulseCheckpoints"/> is true, the visible checkpoints are highlighted one after the other while there is no progress.
+/// When the character touches a checkpoint, this completes it and all checkpoints before it. More checkpoints appear as
+/// the character advances.
+/// If <see cref="FollowPathData.PulseCheckpoints"/> is true, the visible checkpoints are highlighted one after the
+/// other while there is no progress.
 /// When the whole trail is complete, another path is selected for the next trail.
 /// </remarks>
 public sealed class FollowPath : IDisposable
@@ -39,7 +43,8 @@ public sealed class FollowPath : IDisposable
     private int _currentPathSet;
     private int _currentlyPulsingCheckpoint;
     private int _revealRangeStart, _revealRangeEnd = -1;    // first checkpoint that is not complete, last one that has appeared
-    // First checkpoint ahead of the character, and last one that should be visible. The checkpoints between them appear one after the other.
+    // First checkpoint ahead of the character, and last one that should be visible. The checkpoints between them appear
+    // one after the other.
     private int _showingRangeStart, _showingRangeEnd;
     private bool _finalCheckpointWasReplaced;
 
@@ -64,7 +69,8 @@ public sealed class FollowPath : IDisposable
     public int LastActiveCheckpointIndex => _activeCheckpoints.Count - 1;
     public int LastRevealedCheckpointIndex => _revealRangeEnd;
     /// <summary>
-    /// True if the goal of the trail is visible. Some checkpoints on the way to the goal may still be hidden, because they appear one after the other.
+    /// True if the goal of the trail is visible. Some checkpoints on the way to the goal may still be hidden, because
+    /// they appear one after the other.
     /// </summary>
     public bool IsGoalShown => _activeCheckpoints is [.., { CheckpointObject.ActiveSelf: true }];
     public PathCheckpoint? FirstShowingCheckpoint => IsActive && _showingRangeStart < _activeCheckpoints.Count ? _activeCheckpoints[_showingRangeStart] : null;
@@ -92,7 +98,8 @@ public sealed class FollowPath : IDisposable
         if (_checkpointPool is null) Log.Error($"\"{data.Name}\": no object with the tag \"{data.PoolTagName}\" and a GameObjectPool found; the trail is disabled");
         if (_checkpointPool is null || data.PathSets is not { } sets) return;
 
-        // Begin with 1, and subtract it at the end of this method. Otherwise, loading could be complete before all assets have been requested.
+        // Begin with 1, and subtract it at the end of this method. Otherwise, loading could be complete before all
+        // assets have been requested.
         _assetsToLoadCount = 1;
         if (data.CheckpointAssetReference is { KeyIsValid: true } template)
         {
@@ -162,7 +169,8 @@ public sealed class FollowPath : IDisposable
         Guard.Raise(DataLoaded, this);
     }
 
-    /// <summary>Creates the checkpoints in advance, one after the other. Creating all of them in the same frame would be noticeable.</summary>
+    /// <summary>Creates the checkpoints in advance, one after the other.</summary>
+    /// <remarks>Creating all of them in the same frame would be noticeable.</remarks>
     private void FillPool()
     {
         float spacing = Math.Max(_followPathData!.CheckpointSpacing, MinSpacing), maxLength = _splinePaths.SelectMany(static paths => paths).Max(static path => path.CalculateArcLength());
@@ -171,7 +179,8 @@ public sealed class FollowPath : IDisposable
 
     // ---- Path selection ----
 
-    /// <summary>Selects a start position and a path at random. Neither is repeated before all others have been used.</summary>
+    /// <summary>Selects a start position and a path at random.</summary>
+    /// <remarks>Neither is repeated before all others have been used.</remarks>
     private void ChooseNewPath()
     {
         _currentPathSet = _availableSets.GetNext();
@@ -206,7 +215,8 @@ public sealed class FollowPath : IDisposable
         (_revealRangeEnd, _revealRangeStart, _showingRangeStart) = (-1, 0, 0);
     }
 
-    /// <summary>Places checkpoints at regular distances, beginning at the start of the spline. There may be no checkpoint exactly at its end.</summary>
+    /// <summary>Places checkpoints at regular distances, beginning at the start of the spline.</summary>
+    /// <remarks>There may be no checkpoint exactly at its end.</remarks>
     public static void PlaceCheckpointsAlongPathSpline(List<PathCheckpoint> checkpoints, GameObjectPool pool, Transform? container, SplineAsset spline, float checkpointSpacing, float sideStepSpacing)
     {
         float spacing = Math.Max(checkpointSpacing, MinSpacing), step = GetSplineRatioSpacing(spline, spacing, Resolution);
@@ -267,7 +277,9 @@ public sealed class FollowPath : IDisposable
         return checkpoint.Object.Get<PathCheckpoint>() ?? throw new MissingComponentException(checkpoint.Object, typeof(PathCheckpoint));
     }
 
-    /// <summary>Replaces the last checkpoint by another one, such as the haystack at the end of a critter rescue.</summary>
+    /// <summary>
+    /// Replaces the last checkpoint by another one, such as the haystack at the end of a critter rescue.
+    /// </summary>
     public void ReplaceFinalCheckpoint(PathCheckpoint checkpoint)
     {
         ArgumentNullException.ThrowIfNull(checkpoint);
@@ -290,7 +302,8 @@ public sealed class FollowPath : IDisposable
     }
 
     /// <summary>
-    /// Processes one checkpoint per call. Completes a checkpoint that the character has passed, or shows a new one if there is no such checkpoint.
+    /// Processes one checkpoint per call. Completes a checkpoint that the character has passed, or shows a new one if
+    /// there is no such checkpoint.
     /// </summary>
     private void RevealNextCheckpoint(ITimer timer)
     {
@@ -382,7 +395,8 @@ public sealed class FollowPath : IDisposable
 
     // ---- Cleanup ----
 
-    /// <summary>Removes the trail, but keeps the path on which it appeared. The next trail appears on the same path.</summary>
+    /// <summary>Removes the trail, but keeps the path on which it appeared.</summary>
+    /// <remarks>The next trail appears on the same path.</remarks>
     public void AbortPath() => CleanUp();
 
     /// <summary>Removes the trail, and selects another path for the next one.</summary>

@@ -26,7 +26,9 @@ public class FollowPathData : SettingsAsset
     [Authored] private int _minimumCheckpointCount = 0;
     [Authored] private List<PathSet?>? _pathSets = null;
     [Authored] private Tag? _poolTagName = null;
-    /// <summary>Distance of the checkpoints from the path in metres, alternately to the left and to the right.</summary>
+    /// <summary>
+    /// Distance of the checkpoints from the path in metres, alternately to the left and to the right.
+    /// </summary>
     [Authored] private float _sideStepSpacing = 0;
     /// <summary>Number of checkpoints that appear at the start, and each time that more appear.</summary>
     [Authored] private int _visibleCheckpointCount = 0;

@@ -4,7 +4,8 @@ using Kestry.Vellox.Markers;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// A checkpoint of a trail, such as a hoofprint. Detects the character that touches it, until it is complete. Activating the object resets it.
+/// A checkpoint of a trail, such as a hoofprint. Detects the character that touches it, until it is complete.
+/// Activating the object resets it.
 /// </summary>
 /// <remarks>
 /// Only objects with a solid collider, such as characters, activate the checkpoint.
@@ -38,7 +39,9 @@ public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
         if (!other.IsTrigger) OnTouched(other.Object);
     }
 
-    /// <summary>Activates the checkpoint if the object, or a parent of it, has the <see cref="CollisionTag"/>.</summary>
+    /// <summary>
+    /// Activates the checkpoint if the object, or a parent of it, has the <see cref="CollisionTag"/>.
+    /// </summary>
     private void OnTouched(SceneObject other)
     {
         if (_collider is { Enabled: false }) return;        // another part of the same character has already activated the checkpoint

@@ -13,14 +13,18 @@ namespace Kestry.Vellox.Stages;
 
 public sealed class AdventureStageTags(string value) : Tag(value)
 {
-    /// <summary>Tag of all exits of a stage. The stage finds its exits by this tag to hide them during missions.</summary>
+    /// <summary>Tag of all exits of a stage.</summary>
+    /// <remarks>The stage finds its exits by this tag to hide them during missions.</remarks>
     public static readonly AdventureStageTags StageHotspot = new("StageHotspot");
     public static readonly AdventureStageTags AdventureUI = new("AdventureUI");
 }
 
-/// <summary>An outdoor stage, where the player walks around with a character, does activities and collects shimmer.</summary>
+/// <summary>
+/// An outdoor stage, where the player walks around with a character, does activities and collects shimmer.
+/// </summary>
 /// <remarks>
-/// During a mission, the exits of the stage are closed. After the stage has been loaded, each <see cref="IStageLayer"/> adds more objects to it.
+/// During a mission, the exits of the stage are closed. After the stage has been loaded, each <see cref="IStageLayer"/>
+/// adds more objects to it.
 /// </remarks>
 public abstract class AdventureStage : Stage
 {
@@ -77,7 +81,9 @@ public abstract class AdventureStage : Stage
 
     // ---- Exits ----
 
-    /// <summary>Hides the exits during a mission, except the one to which the player has last sent the character.</summary>
+    /// <summary>
+    /// Hides the exits during a mission, except the one to which the player has last sent the character.
+    /// </summary>
     /// <remarks>The character may only have passed an NPC on its way there, and the mission has stopped it.</remarks>
     public void HideStageHotspots() => ShowStageHotspots(false);
     public void ShowStageHotspots() => ShowStageHotspots(true);
@@ -104,7 +110,8 @@ public abstract class AdventureStage : Stage
 
     protected virtual void OnLayersUnloaded() { }
 
-    /// <summary>Creates and loads additional stage layers, which add objects to the stage. Also calls <c>Load</c> again for the existing layers.</summary>
+    /// <summary>Creates and loads additional stage layers, which add objects to the stage.</summary>
+    /// <remarks>Also calls <c>Load</c> again for the existing layers.</remarks>
     public void LoadLayers()
     {
         if (CreateStageLayers() is not { } newLayers) return;

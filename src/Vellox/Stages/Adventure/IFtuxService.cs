@@ -2,7 +2,8 @@ namespace Kestry.Vellox.Ftux;
 
 /// <summary>Guides a new player through the first visit to the town.</summary>
 /// <remarks>
-/// FTUX means "first-time user experience": a tutorial. There is one in the town (<c>Adventure</c>) and one in the player's room (<c>Dollhouse</c>).
+/// FTUX means "first-time user experience": a tutorial. There is one in the town (<c>Adventure</c>) and one in the
+/// player's room (<c>Dollhouse</c>).
 /// </remarks>
 public interface IFtuxService
 {

@@ -22,7 +22,9 @@ public sealed class AspectRatioSettingsData : SettingsAsset
     public AspectRatioSettings? SixteenNine => _sixteenNine;
 }
 
-/// <summary>Sets the angle and the field of view of a virtual camera to the values for the aspect ratio of the screen.</summary>
+/// <summary>
+/// Sets the angle and the field of view of a virtual camera to the values for the aspect ratio of the screen.
+/// </summary>
 public sealed class AspectRatioSettingsHandler : Component
 {
     [Authored] private AspectRatioSettingsData? _settingsData = null;

@@ -37,7 +37,8 @@ public sealed partial class CameraBrainController
     }
 
     /// <summary>
-    /// Replaces the camera that is still moving to the previous character. If it jumped to the next one instead, the picture would jump, too.
+    /// Replaces the camera that is still moving to the previous character. If it jumped to the next one instead, the
+    /// picture would jump, too.
     /// </summary>
     private void ChangeSwitchCamera(VirtualCamera current)
     {

@@ -4,7 +4,10 @@ using Kestry.Utilities;
 
 namespace Kestry.Vellox.Cameras;
 
-/// <summary>Controls the camera of a stage. Each camera zone has a virtual camera, and the one with the highest priority is active.</summary>
+/// <summary>
+/// Controls the camera of a stage. Each camera zone has a virtual camera, and the one with the highest priority is
+/// active.
+/// </summary>
 /// <remarks>
 /// When the player switches characters, the view first moves to the new character with a separate virtual camera.
 /// After that, the virtual camera of the zone that contains the character is active.
@@ -33,7 +36,8 @@ public sealed partial class CameraBrainController : Component
 
     public IReadOnlyList<CameraZone> CameraZones => _cameraZones;
     public IReadOnlyList<VirtualCamera> VirtualCameras => _virtualCameras;
-    /// <summary>The active virtual camera. During a character switch, the one that will be active at the end of the switch.</summary>
+    /// <summary>The active virtual camera.</summary>
+    /// <remarks>During a character switch, the one that will be active at the end of the switch.</remarks>
     public VirtualCamera? LiveCamera => _brain == null ? null
         : _switchTarget is { } target && !IsMissing(target) && CameraService.GetZoneContaining(_cameraZones, target)?.VirtualCamera is { } next ? next : _brain.Live;
     public float ActiveBlendDuration => _brain == null ? 0 : _brain.ActiveBlend?.Duration ?? 0;
@@ -58,7 +62,10 @@ public sealed partial class CameraBrainController : Component
 
     // ---- Zones and their cameras ----
 
-    /// <summary>Adds a zone and its camera. The priority of the new camera is below the highest one, so the active camera does not change.</summary>
+    /// <summary>
+    /// Adds a zone and its camera. The priority of the new camera is below the highest one, so the active camera does
+    /// not change.
+    /// </summary>
     internal void Add(CameraZone zone)
     {
         if (!_cameraZones.Contains(zone)) _cameraZones.Add(zone);
@@ -78,7 +85,8 @@ public sealed partial class CameraBrainController : Component
     {
         ArgumentNullException.ThrowIfNull(virtualCamera);
         if (_brain == null) throw new NullReferenceException("The brain controller was null.");
-        // A camera that belongs to no zone is used for a cutscene. If a character switch is still in progress, finish it first:
+        // A camera that belongs to no zone is used for a cutscene. If a character switch is still in progress, finish
+        // it first:
         // its end would activate the camera of the character's zone during the cutscene.
         if (_switchTarget is { } target && !_cameraZones.Exists(zone => ReferenceEquals(zone.VirtualCamera, virtualCamera))) FinishSwitch(target);
         virtualCamera.Object.SetActive(true);
@@ -102,7 +110,9 @@ public sealed partial class CameraBrainController : Component
         return highest;
     }
 
-    /// <summary>Renumbers the priorities from 0 without changing their order, and then adds 10 to the highest one.</summary>
+    /// <summary>
+    /// Renumbers the priorities from 0 without changing their order, and then adds 10 to the highest one.
+    /// </summary>
     private void ReorderVirtualCameras()
     {
         var inOrder = _virtualCameras.OrderBy(static camera => camera.Priority).ToArray();

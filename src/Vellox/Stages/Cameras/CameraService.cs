@@ -2,7 +2,8 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Cameras;
 
-/// <summary>Forwards all calls to the controller on the camera of the stage. Without a controller, the calls have no effect.</summary>
+/// <summary>Forwards all calls to the controller on the camera of the stage.</summary>
+/// <remarks>Without a controller, the calls have no effect.</remarks>
 public sealed class CameraService : ICameraService, IDisposable
 {
     private CameraBrainController? _brainController;

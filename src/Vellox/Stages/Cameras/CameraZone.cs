@@ -6,11 +6,14 @@ using Kestry.Tagging;
 namespace Kestry.Vellox.Cameras;
 
 /// <summary>
-/// A member of a group that a camera follows. Members with a higher weight have more influence on the position of the camera. The radius has no effect.
+/// A member of a group that a camera follows. Members with a higher weight have more influence on the position of the
+/// camera. The radius has no effect.
 /// </summary>
 public readonly record struct TargetGroupMember(Transform Target, float Weight, float Radius);
 
-/// <summary>An area of a stage with its own virtual camera, which is active while the player character is inside.</summary>
+/// <summary>
+/// An area of a stage with its own virtual camera, which is active while the player character is inside.
+/// </summary>
 public sealed class CameraZone : Component
 {
     [Authored] private VirtualCamera? _virtualCamera = null;

@@ -6,13 +6,15 @@ namespace Kestry.Vellox.Cameras;
 
 /// <summary>Moves the camera closer to the player character when the player only watches for a while.</summary>
 /// <remarks>
-/// The camera does not move so close that quest givers, and other targets to which the player can send the character, disappear from the screen.
+/// The camera does not move so close that quest givers, and other targets to which the player can send the character,
+/// disappear from the screen.
 /// The next touch moves the camera back to its normal distance.
 /// </remarks>
 public sealed class CloserLook : Component
 {
     /// <summary>
-    /// Minimum distance between a target and the screen edges, as a fraction of the screen, and height of the marker above the target in metres.
+    /// Minimum distance between a target and the screen edges, as a fraction of the screen, and height of the marker
+    /// above the target in metres.
     /// </summary>
     private const float Margin = 0.06f, MarkerHeight = 2.2f;
     // How often to search for targets that have to stay in view, while the camera is at its normal distance.
@@ -37,7 +39,8 @@ public sealed class CloserLook : Component
     protected override void Update()
     {
         _idleSeconds = Input.IsTouched ? 0 : _idleSeconds + Clock.Delta;
-        // During a tutorial, the camera keeps its normal distance, because the object that the player has to tap may be at the edge of the screen.
+        // During a tutorial, the camera keeps its normal distance, because the object that the player has to tap may be
+        // at the edge of the screen.
         bool isWatching = _idleSeconds >= _idleDelay && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
         if (!isWatching && _nearness == 0) return;
         if (!ReferenceEquals(_brain?.Live?.Framing, _framing))
@@ -52,7 +55,10 @@ public sealed class CloserLook : Component
     }
 
     /// <summary>Finds the targets that have to stay in view while the camera moves closer.</summary>
-    /// <remarks>Also finds targets at the edge of the screen that are only partly visible, because a closer camera would show even less of them.</remarks>
+    /// <remarks>
+    /// Also finds targets at the edge of the screen that are only partly visible, because a closer camera would show
+    /// even less of them.
+    /// </remarks>
     private void FindTargets()
     {
         _nextCheckTime = Clock.Time + SecondsBetweenChecks;
@@ -68,8 +74,13 @@ public sealed class CloserLook : Component
         return true;
     }
 
-    /// <summary>Returns whether a target is so close to the edge of the screen that it would disappear if the camera moved closer.</summary>
-    /// <remarks>Returns false for targets that are already outside the screen, because the character has left them behind.</remarks>
+    /// <summary>
+    /// Returns whether a target is so close to the edge of the screen that it would disappear if the camera moved
+    /// closer.
+    /// </summary>
+    /// <remarks>
+    /// Returns false for targets that are already outside the screen, because the character has left them behind.
+    /// </remarks>
     private bool IsAtEdge(Vector3 position) => IsInView(position, margin: 0) && !(IsInView(position, Margin) && IsInView(position + new Vector3(0, MarkerHeight, 0), Margin));
 
     private bool IsInView(Vector3 point, float margin) => _camera!.WorldToViewport(point) is { Z: > 0 } viewport && Math.Min(viewport.X, viewport.Y) > margin && Math.Max(viewport.X, viewport.Y) < 1 - margin;

@@ -8,14 +8,20 @@ namespace Kestry.Vellox.Cameras;
 /// <remarks>Only affects cameras that follow the player character. Cutscenes have cameras of their own.</remarks>
 public sealed class GoalInView : Component
 {
-    /// <summary>Seconds that the view needs to follow the goal, and to return to the player character at the end.</summary>
+    /// <summary>
+    /// Seconds that the view needs to follow the goal, and to return to the player character at the end.
+    /// </summary>
     private const float SmoothTime = 0.5f;
 
-    // All distances are in metres on the ground, from the player character to the middle of the view. The camera looks along the Z axis.
+    // All distances are in metres on the ground, from the player character to the middle of the view. The camera looks
+    // along the Z axis.
     private const float UsualDistance = 2.2f, MaxAside = 1.9f, MaxBehind = 3, MaxInFront = 1.2f;
-    /// <summary>How far the view moves with the goal, as a fraction of the distance between the character and the goal.</summary>
+    /// <summary>
+    /// How far the view moves with the goal, as a fraction of the distance between the character and the goal.
+    /// </summary>
     private const float ShareAside = 0.5f, ShareInDepth = 0.8f;
-    /// <summary>Factor for these distances if the camera looks directly at the character. Such a camera is closer, and shows less of the ground.</summary>
+    /// <summary>Factor for these distances if the camera looks directly at the character.</summary>
+    /// <remarks>Such a camera is closer, and shows less of the ground.</remarks>
     private const float CloseUpScale = 0.6f;
 
     private CameraBrainController? _controller;

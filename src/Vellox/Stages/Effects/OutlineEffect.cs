@@ -2,7 +2,10 @@ using Kestry.Extensions;
 
 namespace Kestry.Vellox.Rendering;
 
-/// <summary>One of the meshes around which an <see cref="OutlineEffect"/> draws an outline, and the component that renders this mesh.</summary>
+/// <summary>
+/// One of the meshes around which an <see cref="OutlineEffect"/> draws an outline, and the component that renders this
+/// mesh.
+/// </summary>
 [Known]
 public sealed class OutlineRenderer
 {
@@ -16,7 +19,8 @@ public sealed class OutlineRenderer
     internal Mesh? Mesh => _meshFilter != null && _meshFilter.SharedMesh is { } mesh && mesh != null ? mesh : null;
 }
 
-/// <summary>Draws an outline around an object. If there are several colours, the outline fades from one to the next in an endless loop.</summary>
+/// <summary>Draws an outline around an object.</summary>
+/// <remarks>If there are several colours, the outline fades from one to the next in an endless loop.</remarks>
 public sealed class OutlineEffect : Component
 {
     [Authored] private List<OutlineRenderer> _renderers = [];
@@ -88,8 +92,8 @@ public sealed class OutlineEffect : Component
     }
 
     /// <summary>
-    /// Returns the directions in which the outline expands. All vertices at the same position share one direction, because the outline would have gaps at sharp
-    /// edges otherwise.
+    /// Returns the directions in which the outline expands. All vertices at the same position share one direction,
+    /// because the outline would have gaps at sharp edges otherwise.
     /// </summary>
     private static Vector3[] CreateSmoothedNormals(Mesh mesh)
     {

@@ -3,7 +3,8 @@ using Kestry.Utilities;
 namespace Kestry.Vellox.Rendering;
 
 /// <summary>
-/// Makes an object partly transparent, and opaque again. Only copies of its materials change, because other objects may use the same materials.
+/// Makes an object partly transparent, and opaque again. Only copies of its materials change, because other objects may
+/// use the same materials.
 /// </summary>
 public sealed class RendererFader : Component, IDisposable
 {

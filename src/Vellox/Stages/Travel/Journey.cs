@@ -19,7 +19,10 @@ public static class Journey
 
     static Journey() => Statics.Resetting += static () => s_pending = null;
 
-    /// <summary>Returns false if the journey does not start, because another one is in progress or a loading screen is already visible.</summary>
+    /// <summary>
+    /// Returns false if the journey does not start, because another one is in progress or a loading screen is already
+    /// visible.
+    /// </summary>
     /// <param name="startPosition">Tag of the spawn point where the character arrives.</param>
     /// <param name="isByExit">True if the character has walked into an exit. Only affects telemetry.</param>
     public static bool Begin(string flowAction, Tag? startPosition, bool isByExit = true) =>
@@ -27,14 +30,18 @@ public static class Journey
         : Begin(flowAction, () => LoadingScreenAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition }), isByExit);
 
     /// <summary>
-    /// Returns true if the action opens the current stage, which may be covered by the map. Compares views, because several actions can open the same stage.
+    /// Returns true if the action opens the current stage, which may be covered by the map. Compares views, because
+    /// several actions can open the same stage.
     /// </summary>
     private static bool IsCurrentStage(string flowAction) =>
         !FlowManager.IsInstanceNull && FlowManager.Instance is var flow && flow.FlowActions.GetValueOrDefault(flowAction)?.View is { } view && flow.IsViewOnTheStack(view);
 
-    /// <summary>Moves the character to another position in the current stage, and closes any view that covers the stage.</summary>
+    /// <summary>
+    /// Moves the character to another position in the current stage, and closes any view that covers the stage.
+    /// </summary>
     /// <remarks>
-    /// If objects have to be loaded at the new position, the view that covers the stage is closed behind the loading screen, otherwise immediately.
+    /// If objects have to be loaded at the new position, the view that covers the stage is closed behind the loading
+    /// screen, otherwise immediately.
     /// </remarks>
     private static bool MoveWithinStage(Theatre.Stage stage, Tag? spawnPoint)
     {
@@ -79,7 +86,9 @@ public static class Journey
         }
     }
 
-    /// <param name="screen">Null if there is no loading screen for this journey. The journey then continues without one.</param>
+    /// <param name="screen">
+    /// Null if there is no loading screen for this journey. The journey then continues without one.
+    /// </param>
     private static void OnLoadingScreenShown(ILoadingScreensService service, ILoadingScreen? screen)
     {
         service.LoadingScreenShown -= OnLoadingScreenShown;

@@ -3,7 +3,10 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>The narrator of the landing page. Players who have just stopped playing are not invited to go on, until somebody touches the screen again.</summary>
+/// <summary>
+/// The narrator of the landing page. Players who have just stopped playing are not invited to go on, until somebody
+/// touches the screen again.
+/// </summary>
 public sealed class LandingNarration : Narration
 {
     /// <summary>Parameter of the landing page: true if it opens because the player has stopped playing.</summary>

@@ -12,7 +12,9 @@ namespace Kestry.Vellox.Stages;
 public sealed class QuitConfirmation : IConfirmationDialog
 {
     private const string Action = "GO_TO_QUIT_PROMPT", QuitPrompt = "QUIT_PROMPT";
-    /// <summary>Parameter of the dialog: true if the door in it quits the game, and doesn't lead to the landing page.</summary>
+    /// <summary>
+    /// Parameter of the dialog: true if the door in it quits the game, and doesn't lead to the landing page.
+    /// </summary>
     internal const string QuitsGame = "QUITS_GAME";
 
     private const double SeriesTime = 1;                    // seconds; a click on the close button that follows the last one sooner is ignored, because small children often click twice
@@ -25,8 +27,8 @@ public sealed class QuitConfirmation : IConfirmationDialog
     public void Show() => FlowManager.Instance.TriggerAction(Action);
 
     /// <summary>
-    /// Asks the same question when the close button of the window is clicked. Returns false if the game should quit instead, because the question is already open,
-    /// or would be hidden by a loading screen.
+    /// Asks the same question when the close button of the window is clicked. Returns false if the game should quit
+    /// instead, because the question is already open, or would be hidden by a loading screen.
     /// </summary>
     public static bool AskToCloseWindow()
     {
@@ -49,7 +51,10 @@ public sealed class QuitConfirmation : IConfirmationDialog
 }
 
 /// <summary>The quit dialog. While it is open, everything behind it is paused, and the back button closes it.</summary>
-/// <remarks>It can cover any view, because the close button of the window also opens it during a film, a minigame or a timed quest.</remarks>
+/// <remarks>
+/// It can cover any view, because the close button of the window also opens it during a film, a minigame or a timed
+/// quest.
+/// </remarks>
 public sealed class QuitPromptView : View
 {
     private Scene[] _pausedScenes = [];
@@ -100,7 +105,9 @@ public sealed class QuitPromptView : View
         FlowManager.Instance.CaptureBackButton(this);
     }
 
-    /// <summary>Has to be called before the player leaves, too, because the loading screen needs a running clock.</summary>
+    /// <summary>
+    /// Has to be called before the player leaves, too, because the loading screen needs a running clock.
+    /// </summary>
     internal void ResumeGame()
     {
         if (_pausedScenes.Length == 0) return;
@@ -112,7 +119,10 @@ public sealed class QuitPromptView : View
     }
 }
 
-/// <summary>Leaves a stage for the landing page. Quits the game if the landing page is already open, or if the close button of the window has opened the dialog.</summary>
+/// <summary>
+/// Leaves a stage for the landing page. Quits the game if the landing page is already open, or if the close button of
+/// the window has opened the dialog.
+/// </summary>
 public sealed class LeaveButtonEffect : KUIButtonEffect
 {
     private const string LandingPage = "LANDING_PAGE", LandingPageAction = "GO_TO_LANDING_PAGE";

@@ -12,11 +12,15 @@ namespace Kestry.Vellox.Stages;
 /// <summary>An exit of a stage, which leads to another stage or to a minigame.</summary>
 public interface IStageExit
 {
-    /// <summary>Shows or hides the exit. A hidden exit cannot be used: <see cref="AdventureStage"/> hides all of them during a mission.</summary>
+    /// <summary>
+    /// Shows or hides the exit. A hidden exit cannot be used: <see cref="AdventureStage"/> hides all of them during a
+    /// mission.
+    /// </summary>
     void ToggleHotspotVisibility(bool visible);
 }
 
-/// <summary>An exit of a stage. If the player sends the character into its inner area, they travel to another stage.</summary>
+/// <summary>An exit of a stage.</summary>
+/// <remarks>If the player sends the character into its inner area, they travel to another stage.</remarks>
 public sealed class StageHotspot : Hotspot, IStageExit
 {
     [Authored] private string _destinationLocationID = "";
@@ -80,7 +84,9 @@ public sealed class StageHotspot : Hotspot, IStageExit
         Journey.Begin(_destinationFlowKey, _spawnPointTag);
     }
 
-    /// <summary>Sends the character back from a closed exit, and tells the player again what to do in the current mission.</summary>
+    /// <summary>
+    /// Sends the character back from a closed exit, and tells the player again what to do in the current mission.
+    /// </summary>
     private static void SendCharacterBack()
     {
         if (CoreServices.Get<IActivitiesService>()?.ActiveMission is not IActivityMission mission || CharacterUtilities.IsControlsLocked

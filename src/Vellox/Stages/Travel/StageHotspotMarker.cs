@@ -4,9 +4,12 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>Marks an exit if the player has never visited its destination, or if there are new items at the destination.</summary>
+/// <summary>
+/// Marks an exit if the player has never visited its destination, or if there are new items at the destination.
+/// </summary>
 /// <remarks>
-/// Arrows at the screen edge point to exits outside the screen. Only the most important exits get an arrow, because too many would confuse a new player:
+/// Arrows at the screen edge point to exits outside the screen. Only the most important exits get an arrow, because too
+/// many would confuse a new player:
 /// first the exits to new items, then the nearest ones.
 /// </remarks>
 public sealed class StageHotspotMarker : Component
@@ -14,7 +17,8 @@ public sealed class StageHotspotMarker : Component
     private const float SecondsBetweenUpdates = 0.5f;
     private const int MaxOffScreenMarkers = 2;
     /// <summary>
-    /// Exits to new items, and exits that already have an arrow, count as nearer than they are: these metres are subtracted from their distance.
+    /// Exits to new items, and exits that already have an arrow, count as nearer than they are: these metres are
+    /// subtracted from their distance.
     /// </summary>
     private const float NewItemsBonus = 100, CurrentMarkerBonus = 2;
 

@@ -27,7 +27,8 @@ public sealed class StageLayer : IStageLayer
 
     public IReadOnlyList<IProxyProbe> Probes => _probes;
 
-    /// <summary>Creates an empty layer. It never raises <see cref="Loaded"/>, because there is nothing to load.</summary>
+    /// <summary>Creates an empty layer.</summary>
+    /// <remarks>It never raises <see cref="Loaded"/>, because there is nothing to load.</remarks>
     public StageLayer() { }
 
     public StageLayer(AssetReference assetReference)
@@ -57,7 +58,8 @@ public sealed class StageLayer : IStageLayer
         Guard.Raise(Loaded, this);
     }
 
-    /// <summary>Unloads this layer of the stage. If the layer is still loading, cancels that, so that it does not appear in the next stage.</summary>
+    /// <summary>Unloads this layer of the stage.</summary>
+    /// <remarks>If the layer is still loading, cancels that, so that it does not appear in the next stage.</remarks>
     public void Unload()
     {
         _probes.Clear();

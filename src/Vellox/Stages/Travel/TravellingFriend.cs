@@ -12,7 +12,8 @@ public sealed class FriendPicture
 public sealed class TravellingFriend : Component
 {
     [Authored] private Image? _image = null;
-    /// <summary>One image for each character. If there is none for the active character, the default image stays.</summary>
+    /// <summary>One image for each character.</summary>
+    /// <remarks>If there is none for the active character, the default image stays.</remarks>
     [Authored] private FriendPicture[] _friends = [];
 
     private Handle<Sprite>? _picture;

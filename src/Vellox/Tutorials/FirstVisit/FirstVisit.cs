@@ -6,7 +6,9 @@ namespace Kestry.Vellox.Ftux;
 /// <summary>Runs the tutorial when the player visits the town for the first time.</summary>
 public sealed class FirstVisit : IStageTutorial, IDisposable
 {
-    /// <summary>GUID of the template with the objects of the tutorial, and ID of the character with which the player starts.</summary>
+    /// <summary>
+    /// GUID of the template with the objects of the tutorial, and ID of the character with which the player starts.
+    /// </summary>
     private const string FtuxContainer = "c8da7e96305c54b4dae2a09779ec2f3e", FtuxCharacter = "Tansy";
 
     private readonly IFtuxService _ftux;
@@ -35,7 +37,8 @@ public sealed class FirstVisit : IStageTutorial, IDisposable
         Guard.Raise(Ended);
     }
 
-    /// <summary>Called when the stage is unloaded. If the tutorial is not complete, the next visit starts it from the beginning.</summary>
+    /// <summary>Called when the stage is unloaded.</summary>
+    /// <remarks>If the tutorial is not complete, the next visit starts it from the beginning.</remarks>
     public void Dispose()
     {
         _ftux.AdventureFtuxCompleted -= OnAdventureFtuxCompleted;

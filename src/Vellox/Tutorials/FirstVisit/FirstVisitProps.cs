@@ -5,7 +5,8 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>The first object that a first-time player has to tap. Tansy walks to it, although the controls are still locked.</summary>
+/// <summary>The first object that a first-time player has to tap.</summary>
+/// <remarks>Tansy walks to it, although the controls are still locked.</remarks>
 public sealed class FtuxNavigatableProp : NavigatableHotspotProp
 {
     [Authored] private HintVisuals? _visuals = null;
@@ -62,7 +63,8 @@ public sealed class FtuxBench : Component
     }
 }
 
-/// <summary>The camera that flies over the town. It takes the stage's streaming probes along, so that the town is loaded around it.</summary>
+/// <summary>The camera that flies over the town.</summary>
+/// <remarks>It takes the stage's streaming probes along, so that the town is loaded around it.</remarks>
 public sealed class IntroCamera : Component
 {
     protected override void OnEnabled() => FtuxService.AttachProbes(Transform);

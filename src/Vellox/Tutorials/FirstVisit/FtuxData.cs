@@ -21,7 +21,8 @@ public sealed class FtuxTags(string value) : Tag(value)
 }
 
 /// <summary>
-/// Settings of the first-visit tutorial: its objects, tags and voiceovers. Times are in seconds. A "frequency" is the time between two reminders.
+/// Settings of the first-visit tutorial: its objects, tags and voiceovers. Times are in seconds. A "frequency" is the
+/// time between two reminders.
 /// </summary>
 public sealed class FtuxData : SettingsAsset
 {

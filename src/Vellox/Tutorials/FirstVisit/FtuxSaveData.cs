@@ -5,7 +5,10 @@ using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Stores which tutorials the player has completed: the first visit to the town (<c>Adventure</c>) and the room tutorial (<c>Dollhouse</c>).</summary>
+/// <summary>
+/// Stores which tutorials the player has completed: the first visit to the town (<c>Adventure</c>) and the room
+/// tutorial (<c>Dollhouse</c>).
+/// </summary>
 public sealed class FtuxSaveData
 {
     public bool IsAdventureFtuxCompleted { get; set; }
@@ -15,13 +18,15 @@ public sealed class FtuxSaveData
 public static class FtuxSaveKeys
 {
     public const string AdventureFtuxCompleted = "FtuxCompleted", DollhouseFtuxCompleted = "FtuxDollhouseCompleted";
-    /// <summary>The step at which the room tutorial continues on the next visit. Removed when the tutorial is complete.</summary>
+    /// <summary>The step at which the room tutorial continues on the next visit.</summary>
+    /// <remarks>Removed when the tutorial is complete.</remarks>
     public const string DollhouseFtuxReached = "FtuxDollhouseReached";
 }
 
 public sealed class FtuxSaveDataReader
 {
-    // Keys that were already saved before the game had tutorials. A player who has them, but no tutorial flags, does not need the tutorials.
+    // Keys that were already saved before the game had tutorials. A player who has them, but no tutorial flags, does
+    // not need the tutorials.
     private const string FirstGift = "Reward.ShimmerReward1.IsClaimed", FurnishedRoom = "DollhouseProps_CrystalLumenhall";
 
     private readonly SaveManager _saveManager;
@@ -40,8 +45,14 @@ public sealed class FtuxSaveDataReader
         IsDollhouseFtuxCompleted = _saveManager.Load(FtuxSaveKeys.DollhouseFtuxCompleted, false) || _saveManager.ContainsKey(FurnishedRoom) && !_saveManager.ContainsKey(FtuxSaveKeys.DollhouseFtuxReached)
     };
 
-    /// <summary>True if the save data contains no tutorial flags, but the player has items from gifts, which are saved in separate files.</summary>
-    /// <remarks>If the tutorial flags are lost, the tutorials count as completed. If the first one ran again, it would reset the rewards.</remarks>
+    /// <summary>
+    /// True if the save data contains no tutorial flags, but the player has items from gifts, which are saved in
+    /// separate files.
+    /// </summary>
+    /// <remarks>
+    /// If the tutorial flags are lost, the tutorials count as completed. If the first one ran again, it would reset the
+    /// rewards.
+    /// </remarks>
     private bool AreFlagsLost => !_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) && !_saveManager.ContainsKey(FirstGift)
         && CoreServices.Get<IInventoryService>() is { } inventory && ItemCollection.StoredIds().Any(id => inventory.GetCollection(id).Any(static item => item is OrderedItem { UnlockOrder: > 0 }));
 }

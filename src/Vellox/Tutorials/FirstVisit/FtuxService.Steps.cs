@@ -16,12 +16,13 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>The steps from the cutscene to the first gift. If something that a step needs is missing, the step is skipped.</summary>
+/// <summary>The steps from the cutscene to the first gift.</summary>
+/// <remarks>If something that a step needs is missing, the step is skipped.</remarks>
 public sealed partial class FtuxService
 {
     /// <summary>
-    /// Seconds until the trail is skipped if its NPC has not appeared. The trail has been loading since the player entered the town, so it is normally ready by
-    /// then.
+    /// Seconds until the trail is skipped if its NPC has not appeared. The trail has been loading since the player
+    /// entered the town, so it is normally ready by then.
     /// </summary>
     private const float TrailTimeout = 10;
     private const float GiftCheckDelay = 4, RiseHeight = 0.5f, PathDamping = 2;
@@ -98,7 +99,8 @@ public sealed partial class FtuxService
         _navigatableProp.TouchBegan += OnNavigatablePropTapped;
     }
 
-    /// <summary>Shows the goal and the character together in the middle of the screen. In the usual view, the bandstand would hide them.</summary>
+    /// <summary>Shows the goal and the character together in the middle of the screen.</summary>
+    /// <remarks>In the usual view, the bandstand would hide them.</remarks>
     private void ShowWithCharacter(Transform goal)
     {
         if (GetActiveCharacter() is not { } character || Find(FtuxTags.FtuxPathStepGroupTarget) is not { } target || target.Get<TargetGroup>() is not { } group) return;
@@ -197,7 +199,8 @@ public sealed partial class FtuxService
     }
 
     /// <summary>
-    /// Called when the player has collected the last shimmer of the row. Shimmers that the player has missed on the way count as collected, and are removed.
+    /// Called when the player has collected the last shimmer of the row. Shimmers that the player has missed on the way
+    /// count as collected, and are removed.
     /// </summary>
     private void OnShimmerStepEndTriggered(IToken token)
     {
@@ -242,7 +245,8 @@ public sealed partial class FtuxService
         _tansySkill.EnableActivity();
     }
 
-    /// <summary>Skips the trail if its NPC has not appeared in time. Otherwise the player would search in vain.</summary>
+    /// <summary>Skips the trail if its NPC has not appeared in time.</summary>
+    /// <remarks>Otherwise the player would search in vain.</remarks>
     private void OnTrailTimerExpired(ITimer timer)
     {
         if (_tansySkill!.CurrentStartPoint is not null) return;
@@ -251,7 +255,10 @@ public sealed partial class FtuxService
         SkipStep("trail", _pathStepEndTrigger);
     }
 
-    /// <summary>Called when the trail appears. If the NPC is still speaking, the camera only follows the trail after the introduction has ended.</summary>
+    /// <summary>
+    /// Called when the trail appears. If the NPC is still speaking, the camera only follows the trail after the
+    /// introduction has ended.
+    /// </summary>
     private void OnTansySkillStartPointActivated(IActivityMission mission)
     {
         _tansySkill!.StartPointActivated -= OnTansySkillStartPointActivated;
@@ -289,7 +296,8 @@ public sealed partial class FtuxService
     private void OnTansySkillCompleted()
     {
         _tansySkill!.ActivityCompleted -= OnTansySkillCompleted;
-        // Tansy's trail, a mission, stays hidden until the tutorial is complete. After that, the mission is available in the town as usual.
+        // Tansy's trail, a mission, stays hidden until the tutorial is complete. After that, the mission is available
+        // in the town as usual.
         _tansySkill.SetActivityVisibility(false);
         _componentLocator.GetNearest<VirtualCamera>(FtuxTags.FtuxPathStepTag, Vector3.Zero)?.Follow = null;
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
@@ -338,7 +346,8 @@ public sealed partial class FtuxService
     }
 
     /// <summary>
-    /// Called when the shimmer bar has been hidden to show the first gift. Unregisters the bar, so that other code does not show it again too early.
+    /// Called when the shimmer bar has been hidden to show the first gift. Unregisters the bar, so that other code does
+    /// not show it again too early.
     /// </summary>
     private void OnMeterHiddenForShimmerPayoff(IHideable meter)
     {

@@ -17,7 +17,8 @@ using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Hides parts of the town while the tutorial runs, and shows them again afterwards. Also controls the camera.</summary>
+/// <summary>Hides parts of the town while the tutorial runs, and shows them again afterwards.</summary>
+/// <remarks>Also controls the camera.</remarks>
 public sealed partial class FtuxService
 {
     private static readonly string[] s_controls = [CharacterSelector.ElementID, WorldMap.WorldMapPanel.ElementID, ShimmerMeter.ElementID];
@@ -73,7 +74,8 @@ public sealed partial class FtuxService
 
     /// <summary>Shows or hides the activities of the town.</summary>
     /// <remarks>
-    /// The hoofprint trail is disabled instead of hidden, because the tutorial needs it later: its NPC is visible, but does not call the player yet.
+    /// The hoofprint trail is disabled instead of hidden, because the tutorial needs it later: its NPC is visible, but
+    /// does not call the player yet.
     /// </remarks>
     private static void SetActivitiesVisibility(bool shown)
     {
@@ -100,8 +102,8 @@ public sealed partial class FtuxService
     }
 
     /// <remarks>
-    /// Can be called before the data of the tutorial has been loaded. The props are then activated or deactivated after loading,
-    /// because the data contains the tag by which they are found.
+    /// Can be called before the data of the tutorial has been loaded. The props are then activated or deactivated after
+    /// loading, because the data contains the tag by which they are found.
     /// </remarks>
     public void SetDraggablePropsActive(bool isActive)
     {
@@ -114,7 +116,8 @@ public sealed partial class FtuxService
 
     public void SpawnNonPlayableCharacters() => Find(Data?.NpcSpawnerTag)?.Get<LayoutSpawner>()?.Spawn();
 
-    /// <summary>Makes the back button of the current view ask whether to quit the game. If false, restores the previous function of the button.</summary>
+    /// <summary>Makes the back button of the current view ask whether to quit the game.</summary>
+    /// <remarks>If false, restores the previous function of the button.</remarks>
     public void SetBackButtonExitEnabled(bool isEnabled)
     {
         if (!isEnabled)
@@ -131,7 +134,8 @@ public sealed partial class FtuxService
 
     // ---- Camera ----
 
-    /// <summary>Moves the probes of the stage to a new parent. Probes load the objects of the stage that are near them.</summary>
+    /// <summary>Moves the probes of the stage to a new parent.</summary>
+    /// <remarks>Probes load the objects of the stage that are near them.</remarks>
     internal static void AttachProbes(Transform parent)
     {
         foreach (var composition in (CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage)?.Compositions ?? [])

@@ -40,7 +40,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
 
     public FtuxService()
     {
-        // The tutorial also counts as completed if other save data shows this. That data may be lost later, so save the tutorial's own flag as well.
+        // The tutorial also counts as completed if other save data shows this. That data may be lost later, so save the
+        // tutorial's own flag as well.
         if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);
         _voiceoverTimer = new(this, 0);
         _voiceoverTimer.Completed += _ => _voiceoverPlayer.Play(_dueVoiceover!);
@@ -111,7 +112,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     }
 
     /// <summary>
-    /// Marks tutorials as completed if the player has completed them on another device. A first-visit tutorial that is already running continues to its end.
+    /// Marks tutorials as completed if the player has completed them on another device. A first-visit tutorial that is
+    /// already running continues to its end.
     /// </summary>
     private void OnCloudRead()
     {
@@ -169,7 +171,10 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     }
 
     /// <summary>Starts the tutorial. Don't call this while the tutorial is running.</summary>
-    /// <remarks>A second call would mark the running tutorial as not running, and a third call would start it again from the beginning.</remarks>
+    /// <remarks>
+    /// A second call would mark the running tutorial as not running, and a third call would start it again from the
+    /// beginning.
+    /// </remarks>
     public void BeginFtux()
     {
         _isFtuxInProgress = !IsAdventureFtuxCompleted && !_isFtuxInProgress;
@@ -185,7 +190,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     public void PlayFlybyVO() => Say(Data?.Flyby);
     public void PlayLookTansyVO() => Say(Data?.LookTansy);
 
-    /// <summary>Plays a voiceover as soon as the stage is visible. If several become due while another view covers the stage, only the last one is played.</summary>
+    /// <summary>Plays a voiceover as soon as the stage is visible.</summary>
+    /// <remarks>If several become due while another view covers the stage, only the last one is played.</remarks>
     private void Say(VoiceoverResource? voiceover)
     {
         if (voiceover == null) return;

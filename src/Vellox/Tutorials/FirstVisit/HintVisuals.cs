@@ -4,7 +4,8 @@ using Kestry.Vellox.Markers;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>
-/// Points at something with an arrow that bobs above it and a pulsating light around it. If the player hesitates, a hand shows where to tap.
+/// Points at something with an arrow that bobs above it and a pulsating light around it. If the player hesitates, a
+/// hand shows where to tap.
 /// </summary>
 public sealed class HintVisuals : Component, IApproachTarget
 {

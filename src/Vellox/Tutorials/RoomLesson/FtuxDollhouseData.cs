@@ -2,10 +2,13 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Settings of the room tutorial: its pointers, and its voiceovers in the order in which they are played.</summary>
+/// <summary>
+/// Settings of the room tutorial: its pointers, and its voiceovers in the order in which they are played.
+/// </summary>
 public sealed class FtuxDollhouseData : SettingsAsset
 {
-    /// <summary>A template with the pointers that show the player where to tap or drag. It is added to the canvas of the room.</summary>
+    /// <summary>A template with the pointers that show the player where to tap or drag.</summary>
+    /// <remarks>It is added to the canvas of the room.</remarks>
     [Authored] private AssetReference? _dollhouseFtuxUIContainer = null;
     [Authored] private VoiceoverResource? _voFirstWelcome = null, _voDragTansyPrompt = null, _voTansyComfy = null;
     [Authored] private VoiceoverResource? _voRoomEmpty = null, _voRoomEdit = null;

@@ -6,7 +6,9 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Shows the player what to do next, with a pointer and a voiceover. There is only one hint at a time.</summary>
+/// <summary>
+/// Shows the player what to do next, with a pointer and a voiceover. There is only one hint at a time.
+/// </summary>
 /// <remarks>A hint that is requested while the pointers are still loading appears as soon as they are ready.</remarks>
 public sealed class FtuxDollhouseHintsManager : IDisposable
 {
@@ -43,7 +45,8 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
         _hintContainerHandle?.Release();
     }
 
-    /// <summary>The parent of the pointers that show the player where to tap or drag. Null until they have loaded.</summary>
+    /// <summary>The parent of the pointers that show the player where to tap or drag.</summary>
+    /// <remarks>Null until they have loaded.</remarks>
     public SceneObject? HintContainer => _hintContainerHandle?.Result;
 
     public void ShowDragPointerHint(PointerType type, float revealDelay, float voDelay, Transform startPoint, Transform endPoint, VoiceoverResource? hintVO) =>
@@ -86,7 +89,10 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
         if (_hint is { Type: var type }) GetHintPointer(type)?.StopTweening();
     }
 
-    /// <summary>Shows the hint again that <see cref="PausePointerHint"/> has hidden, for example when the player stops dragging without success.</summary>
+    /// <summary>
+    /// Shows the hint again that <see cref="PausePointerHint"/> has hidden, for example when the player stops dragging
+    /// without success.
+    /// </summary>
     /// <remarks>
     /// The wait for the next reminder continues.
     /// Otherwise, a player who does something else would hear the same voiceover after each drag.

@@ -4,7 +4,9 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Adds the props with which the room tutorial begins, or hides them if the tutorial has already been completed.</summary>
+/// <summary>
+/// Adds the props with which the room tutorial begins, or hides them if the tutorial has already been completed.
+/// </summary>
 /// <remarks>Once they have been added, these props belong to the player, and are saved like all other props.</remarks>
 public sealed class FtuxDollhouseInitialPropsManager : Component
 {
@@ -21,7 +23,9 @@ public sealed class FtuxDollhouseInitialPropsManager : Component
     }
 }
 
-/// <summary>Registers a prop with the room tutorial as soon as it has loaded, and again after it has been reloaded.</summary>
+/// <summary>
+/// Registers a prop with the room tutorial as soon as it has loaded, and again after it has been reloaded.
+/// </summary>
 public sealed class FtuxDollhousePropLoadingMonitor : Component
 {
     /// <summary>If null, the proxy on the same object is used.</summary>

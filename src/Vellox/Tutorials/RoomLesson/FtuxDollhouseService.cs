@@ -17,17 +17,23 @@ using Step = Kestry.Vellox.Ftux.FtuxDollhouseState.States;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Shows first-time players how to furnish a room: seat Tansy, take a piece of furniture out of its tray, and paint a wall.</summary>
+/// <summary>
+/// Shows first-time players how to furnish a room: seat Tansy, take a piece of furniture out of its tray, and paint a
+/// wall.
+/// </summary>
 /// <remarks>
-/// The room and the player's progress are saved during the tutorial. If the player leaves early, the next visit continues with the same step.
+/// The room and the player's progress are saved during the tutorial. If the player leaves early, the next visit
+/// continues with the same step.
 /// </remarks>
 public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 {
     private const string FtuxDollhouseDataPath = "Ftux/RoomLesson";
-    /// <summary>Seconds from the end of a voiceover to the next action or hint. If negative, the hint appears before the end.</summary>
+    /// <summary>Seconds from the end of a voiceover to the next action or hint.</summary>
+    /// <remarks>If negative, the hint appears before the end.</remarks>
     private const float GenericDelayOffset = 0.5f, HintDelayOffset = 1, HintDelayTextureTabOffset = -1.2f;
     private const float FirstHandHintStartTime = 3;
-    /// <summary>Number of touches after which Tansy sits down without being dragged there. Some small children can tap, but not drag yet.</summary>
+    /// <summary>Number of touches after which Tansy sits down without being dragged there.</summary>
+    /// <remarks>Some small children can tap, but not drag yet.</remarks>
     private const int TouchesUntilSeated = 3;
 
     private readonly EventWrapper _stepEndTrigger = new();
@@ -71,7 +77,9 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     }
 
     public FtuxStep ActiveFtuxStep { get; private set; }
-    /// <remarks>Also true if the tutorial could not be loaded. In this case, the tutorial starts on the next visit.</remarks>
+    /// <remarks>
+    /// Also true if the tutorial could not be loaded. In this case, the tutorial starts on the next visit.
+    /// </remarks>
     public bool IsFtuxCompleted => ActiveFtuxStep == FtuxStep.Complete;
 
     private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
@@ -145,8 +153,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     }
 
     /// <summary>
-    /// Returns the duration in seconds, in the player's current language. Reads <c>AudioClip</c> first: this loads the clip for the current language and
-    /// updates <c>PlaybackDuration</c>.
+    /// Returns the duration in seconds, in the player's current language. Reads <c>AudioClip</c> first: this loads the
+    /// clip for the current language and updates <c>PlaybackDuration</c>.
     /// </summary>
     private static float GetDuration(VoiceoverResource? voiceover) => voiceover == null || voiceover.AudioClip is null ? 0 : voiceover.PlaybackDuration;
 
@@ -172,7 +180,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     private static bool IsEmpty(string tray) => CoreServices.Get<IInventoryService>()?.GetCollection(tray).Any(static item => item.Quantity > 0) != true;
 
-    /// <summary>Saves the reached step first, and then the room. A saved room without a saved step would mean that the tutorial is complete.</summary>
+    /// <summary>Saves the reached step first, and then the room.</summary>
+    /// <remarks>A saved room without a saved step would mean that the tutorial is complete.</remarks>
     private void SaveProgress(Step reached)
     {
         SaveManager.Instance.Save(FtuxSaveKeys.DollhouseFtuxReached, Math.Max((int)reached, (int)ReachedStep));
@@ -266,7 +275,10 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     public void AddSpawnedFurniture(EditModeProp prop) => prop.DragEnded += OnFurnitureReleased;
 
-    /// <summary>Praises the player even if there was no space and the furniture has returned to its tray: the player has followed the instructions.</summary>
+    /// <summary>
+    /// Praises the player even if there was no space and the furniture has returned to its tray: the player has
+    /// followed the instructions.
+    /// </summary>
     private void OnFurnitureReleased(bool success)
     {
         if (ActiveFtuxStep != FtuxStep.FurnitureDrag) return;                  // the player goes on furnishing

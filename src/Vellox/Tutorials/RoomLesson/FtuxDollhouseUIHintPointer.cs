@@ -1,15 +1,18 @@
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>An animated glove or brush above the room. It repeatedly shows the player what to do: tap something, or drag it somewhere.</summary>
+/// <summary>An animated glove or brush above the room.</summary>
+/// <remarks>It repeatedly shows the player what to do: tap something, or drag it somewhere.</remarks>
 public sealed class FtuxDollhouseUIHintPointer : Component
 {
     public enum HintType { None = 0, Drag = 1, Tap = 2 }
 
     /// <summary>ID by which <see cref="FtuxDollhouseHintsManager"/> finds this pointer.</summary>
     [Authored] private string _visualId = "";
-    /// <summary>The image of the pointer, such as a pointing glove. Its pivot is the fingertip, which touches the target.</summary>
+    /// <summary>The image of the pointer, such as a pointing glove.</summary>
+    /// <remarks>Its pivot is the fingertip, which touches the target.</remarks>
     [Authored] private LayoutRect? _visuals = null;
-    /// <summary>To show a tap, the image of a glove or brush rotates around this point. Relative to the size of the image.</summary>
+    /// <summary>To show a tap, the image of a glove or brush rotates around this point.</summary>
+    /// <remarks>Relative to the size of the image.</remarks>
     [Authored] private Vector2 _rotationPivot = new(0.5f);
     /// <summary>Seconds.</summary>
     [Authored] private float _loopDuration = 6, _appearZoomTime = 0.3f, _tweenDuration = 1, _tapRotationDuration = 0.25f;
@@ -17,9 +20,14 @@ public sealed class FtuxDollhouseUIHintPointer : Component
     [Authored] private Vector3 _tapTweenRotation = new(0, 0, 30);
     [Authored] private int _tapTweenLoops = 2;
     [Authored] private Ease _scaleEase = Ease.InOutSine, _ease = Ease.InOutSine, _tapTweenEase = Ease.InBounce;
-    /// <summary>Distance on the canvas between the target and the pointing glove, while the glove shows the player where to tap.</summary>
+    /// <summary>
+    /// Distance on the canvas between the target and the pointing glove, while the glove shows the player where to tap.
+    /// </summary>
     [Authored] private Vector3 _tapOffset = new(0.5f, 0.5f, 0);
-    /// <summary>Distance on the canvas between the target and the pointing glove, if the target is an object in the room and not part of the UI.</summary>
+    /// <summary>
+    /// Distance on the canvas between the target and the pointing glove, if the target is an object in the room and not
+    /// part of the UI.
+    /// </summary>
     [Authored] private Vector2 _worldSpacePositionOffset = new(0, 1);
 
     private Vector2 _defaultPivot, _defaultPosition;
@@ -91,7 +99,8 @@ public sealed class FtuxDollhouseUIHintPointer : Component
     }
 
     /// <summary>
-    /// Returns the position on the canvas to which this hint pointer has to move in order to point to the target. Null if the target is not visible.
+    /// Returns the position on the canvas to which this hint pointer has to move in order to point to the target. Null
+    /// if the target is not visible.
     /// </summary>
     private Vector2? GetCanvasPosition(Transform? target)
     {

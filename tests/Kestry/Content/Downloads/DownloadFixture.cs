@@ -25,7 +25,8 @@ internal sealed class DownloadFixture : IDisposable
 
     public Play Play { get; } = new();
     public string Folder { get; }
-    /// <summary>Changes the server's responses, by the path of the requested file. Null stands for no response.</summary>
+    /// <summary>Changes the server's responses, by the path of the requested file.</summary>
+    /// <remarks>Null stands for no response.</remarks>
     public Dictionary<string, Func<HostRequest, HostResponse, HostResponse?>> ResponseOverrides { get; } = [];
     public List<string> Calls { get; } = [];
     public List<HostRequest> DownloadCalls { get; } = [];

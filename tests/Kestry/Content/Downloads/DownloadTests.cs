@@ -147,7 +147,8 @@ public sealed class DownloadTests : IDisposable
         Assert.Equal(FailReason.None, content.Download("drum.txt").FailReason);
     }
 
-    /// <summary>Some servers send a web page in place of a missing video. But an encrypted video may begin with the same character.</summary>
+    /// <summary>Some servers send a web page in place of a missing video.</summary>
+    /// <remarks>But an encrypted video may begin with the same character.</remarks>
     [Theory, InlineData(false, FailReason.InvalidResponse), InlineData(true, FailReason.None)]
     public void Video_that_begins_like_a_web_page_is_only_kept_if_the_manifest_lists_it(bool isListed, FailReason reason)
     {

@@ -3,7 +3,8 @@ using Kestry.Downloads;
 namespace Kestry.Tests.Content.Downloads;
 
 /// <summary>
-/// Tests several downloads at the same time. Some of them wait in a queue, share the download of a file, or are started or cancelled by event handlers.
+/// Tests several downloads at the same time. Some of them wait in a queue, share the download of a file, or are started
+/// or cancelled by event handlers.
 /// </summary>
 public sealed class DownloaderTests : IDisposable
 {

@@ -14,7 +14,8 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
     private readonly TestContent _content = new TestContent().IncludeGameContent();
 
     public Play Play { get; } = new();
-    /// <summary>The names of the events that the builder has raised, such as "opened". When the gate closes, the result is added, such as "Success".</summary>
+    /// <summary>The names of the events that the builder has raised, such as "opened".</summary>
+    /// <remarks>When the gate closes, the result is added, such as "Success".</remarks>
     public List<string> Results { get; } = [];
     public List<string> Events { get; } = [];
 
@@ -74,7 +75,10 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
         return builder;
     }
 
-    /// <summary>Answers "right" or "wrong", taps "close", "confirm", "ok" or "around" the gate, presses the "back" button, or types digits.</summary>
+    /// <summary>
+    /// Answers "right" or "wrong", taps "close", "confirm", "ok" or "around" the gate, presses the "back" button, or
+    /// types digits.
+    /// </summary>
     public void Perform(string what)
     {
         switch (what)

@@ -2,7 +2,10 @@ using Kestry.AgeGates;
 
 namespace Kestry.Tests.Parents.AgeGates;
 
-/// <summary>A parent answers the age gate while the child has a hand on the screen, or the child tries to pass it with both hands.</summary>
+/// <summary>
+/// A parent answers the age gate while the child has a hand on the screen, or the child tries to pass it with both
+/// hands.
+/// </summary>
 public sealed class AgeGateHandsTests : IDisposable
 {
     private readonly AgeGateFixture _fixture = new();

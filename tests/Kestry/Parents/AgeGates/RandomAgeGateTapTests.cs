@@ -4,7 +4,10 @@ namespace Kestry.Tests.Parents.AgeGates;
 
 public sealed class RandomAgeGateTapTests
 {
-    /// <summary>Simulates a child who can't read. Half of the taps hit a key, the others any point. When the gate closes, the child opens it again.</summary>
+    /// <summary>
+    /// Simulates a child who can't read. Half of the taps hit a key, the others any point. When the gate closes, the
+    /// child opens it again.
+    /// </summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -36,7 +39,10 @@ public sealed class RandomAgeGateTapTests
         Assert.Equal("Success", fixture.Results[^1]);
     }
 
-    /// <summary>Simulates children who tap a random shirt again and again, also during the pauses, and always open the gate again.</summary>
+    /// <summary>
+    /// Simulates children who tap a random shirt again and again, also during the pauses, and always open the gate
+    /// again.
+    /// </summary>
     [Fact]
     public void Random_taps_need_many_minutes_on_average_to_pass_the_exit_gate()
     {

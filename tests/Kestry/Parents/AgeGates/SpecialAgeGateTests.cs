@@ -4,7 +4,9 @@ using Kestry.UI;
 
 namespace Kestry.Tests.Parents.AgeGates;
 
-/// <summary>The gate for mixed audiences, which asks for the age, and the older gates that are placed in the scene.</summary>
+/// <summary>
+/// The gate for mixed audiences, which asks for the age, and the older gates that are placed in the scene.
+/// </summary>
 public sealed class SpecialAgeGateTests
 {
     private const int ThisYear = 2026;

@@ -2,7 +2,8 @@ using Kestry.Flow;
 
 namespace Kestry.Tests.UI.Flow;
 
-/// <summary>Records the calls that it receives from the flow. Its loading and its transitions can take several frames.</summary>
+/// <summary>Records the calls that it receives from the flow.</summary>
+/// <remarks>Its loading and its transitions can take several frames.</remarks>
 public sealed class RecordingView : View
 {
     public int TimesRemoved { get; private set; }
@@ -144,10 +145,13 @@ public sealed class FlowFixture : IDisposable
 
     public bool Trigger(string action) => Flow.TriggerAction(action, null, () => Displayed.Add(action));
 
-    /// <summary>Triggers an action once, as soon as a view reports this event, such as "P loaded". The method of the view is still running then.</summary>
+    /// <summary>Triggers an action once, as soon as a view reports this event, such as "P loaded".</summary>
+    /// <remarks>The method of the view is still running then.</remarks>
     public void On(string eventName, string action) => _reactions[eventName] = action;
 
-    /// <summary>Makes a view throw an exception once, in the method that reports this event, such as "A close".</summary>
+    /// <summary>
+    /// Makes a view throw an exception once, in the method that reports this event, such as "A close".
+    /// </summary>
     public void Fail(string eventName) => _reactions[eventName] = "";
 
     public void RecordEvent(string eventName)

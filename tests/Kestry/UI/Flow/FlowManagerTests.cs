@@ -111,7 +111,8 @@ public sealed class FlowManagerTests
     /// <summary>Actions that are triggered from within a method of a view, while another action is running.</summary>
     public static TheoryData<string, string, string, string, string> NestedActions => new()
     {
-        // first action, event during which the nested action is triggered, nested action, recorded events, displayed actions
+        // first action, event during which the nested action is triggered, nested action, recorded events, displayed
+        // actions
         { "B", "B loaded", "CLOSE", "A close, B loaded, B open", "B" },
         { "P", "P loaded", "CLOSE", "A blur, P loaded, P close, A focus", "CLOSE" },
         { "P", "P loaded", "B.forAll", "A blur, P loaded, A close, P close, B loaded, B open", "B.forAll" },
@@ -211,7 +212,9 @@ public sealed class FlowManagerTests
         }
     }
 
-    /// <summary>Unlike in the test above, the views and the flow graph are random as well, and some views are missing.</summary>
+    /// <summary>
+    /// Unlike in the test above, the views and the flow graph are random as well, and some views are missing.
+    /// </summary>
     [Fact]
     public void Random_flows_end_with_the_requested_view() => RandomSequences.Run(Enumerable.Range(0, 40).Select(RandomFlow.CreateSteps), RandomFlow.FindFailure);
 
@@ -237,7 +240,9 @@ public sealed class FlowManagerTests
         Assert.Equal((events, stack), (fixture.TakeEvents(), fixture.Scenes));
     }
 
-    /// <summary>After each kind of failure, the flow must accept actions again, and the previous view must be usable.</summary>
+    /// <summary>
+    /// After each kind of failure, the flow must accept actions again, and the previous view must be usable.
+    /// </summary>
     [Theory, InlineData("Nowhere"), InlineData("Nowhere.loading")]
     public void Previous_view_stays_usable_when_a_popup_cannot_be_shown(string action)
     {
@@ -338,7 +343,9 @@ public sealed class FlowManagerTests
         Assert.Contains(ViewStateId.Closing, observer.States);
     }
 
-    /// <summary>A view is also removed if it is replaced without being asked to close, but not if a popup covers it.</summary>
+    /// <summary>
+    /// A view is also removed if it is replaced without being asked to close, but not if a popup covers it.
+    /// </summary>
     [Theory, InlineData("B", 1), InlineData("P B", 1), InlineData("A.reloading", 1), InlineData("P", 0), InlineData("P CLOSE", 0)]
     public void OnRemoved_is_called_once_when_a_view_closes_or_is_replaced(string actions, int timesRemoved)
     {

@@ -90,8 +90,8 @@ public sealed class FlowScreenTests
     }
 
     /// <summary>
-    /// The loading screen disappears before the new view opens. If another action starts before that, the loading screen stays until the view of this action is
-    /// loaded.
+    /// The loading screen disappears before the new view opens. If another action starts before that, the loading
+    /// screen stays until the view of this action is loaded.
     /// </summary>
     [Theory]
     [InlineData("", "cover, A close, B loaded, uncover, B open")]

@@ -8,9 +8,10 @@ using Kestry.TouchInput;
 namespace Kestry.Tests.UI.Flow;
 
 /// <summary>
-/// Plays random actions on a random flow graph, like a player who presses everything at any time. Views take time for their transitions, cancel actions, throw
-/// exceptions, close by themselves, and trigger the next action from within any of their methods. What a view does only depends on its name and on how often
-/// the same event has occurred, so that the logs of two runs can be compared line by line.
+/// Plays random actions on a random flow graph, like a player who presses everything at any time. Views take time for
+/// their transitions, cancel actions, throw exceptions, close by themselves, and trigger the next action from within
+/// any of their methods. What a view does only depends on its name and on how often the same event has occurred, so
+/// that the logs of two runs can be compared line by line.
 /// </summary>
 public sealed class RandomFlow : IDisposable
 {
@@ -87,8 +88,8 @@ public sealed class RandomFlow : IDisposable
     // ---- Behavior of the views ----
 
     /// <summary>
-    /// Returns the same value for the same occurrence of an event in each run, whatever else happens. The event's text is part of the seed, so changing a text
-    /// changes the runs.
+    /// Returns the same value for the same occurrence of an event in each run, whatever else happens. The event's text
+    /// is part of the seed, so changing a text changes the runs.
     /// </summary>
     private int Roll(string eventName, int sides)
     {
@@ -109,7 +110,10 @@ public sealed class RandomFlow : IDisposable
 
     public void WriteLog(string text) => _log.Append(CultureInfo.InvariantCulture, $"{FrameLoop.FrameCount - _startFrame,4} {text}\n");
 
-    /// <summary>Logs an event. Sometimes triggers the next action or throws an exception, from within the method that reports the event.</summary>
+    /// <summary>
+    /// Logs an event. Sometimes triggers the next action or throws an exception, from within the method that reports
+    /// the event.
+    /// </summary>
     public void HandleEvent(string eventName)
     {
         WriteLog(eventName);

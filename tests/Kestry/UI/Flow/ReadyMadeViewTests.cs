@@ -45,7 +45,8 @@ public sealed class ReadyMadeViewTests
         if (!isAlreadyGranted)
         {
             fixture.Play.StepUntil(static () => Objects.Find("Arrow") is not null);
-            // The texts fill the space above and beside the system dialog. The arrow is below its "OK" button and points at it.
+            // The texts fill the space above and beside the system dialog. The arrow is below its "OK" button and
+            // points at it.
             var (popup, ok, arrow) = (Permissions.NativePopupBounds, Permissions.NativeOkButtonBounds, Objects.Find("Arrow")!.Transform);
             var top = Objects.Find("Top")!.Need<BoxCollider>();
             Assert.Equal(popup.Max.Y, top.Transform.Position.Y - top.Size.Y / 2, 1e-2f);

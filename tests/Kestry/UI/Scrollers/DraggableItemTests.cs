@@ -147,7 +147,8 @@ public sealed class TransformableTests : IDisposable
         _play.Step(2);
     }
 
-    /// <summary>A second touch begins 100 pixels to the right of the first one and moves to (x, y). The object then has this scale and rotation.</summary>
+    /// <summary>A second touch begins 100 pixels to the right of the first one and moves to (x, y).</summary>
+    /// <remarks>The object then has this scale and rotation.</remarks>
     [Theory]
     [InlineData(TransformType.All, 200, 0, 2, 0)]
     [InlineData(TransformType.All, 300, 0, 2, 0)]

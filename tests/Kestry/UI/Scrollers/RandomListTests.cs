@@ -2,7 +2,9 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.Tests.Touch.Scrolling;
 
-/// <summary>Drags and scrolls lists of all kinds at random, while their items and the size of their view change.</summary>
+/// <summary>
+/// Drags and scrolls lists of all kinds at random, while their items and the size of their view change.
+/// </summary>
 public sealed class RandomListTests : IDisposable
 {
     private const int StepCount = 12;
@@ -107,7 +109,8 @@ public sealed class RandomListTests : IDisposable
         _play.Step(2);
     }
 
-    /// <summary>Returns the visible items in their order. Leaves out items that extend into the view by less than 1 unit.</summary>
+    /// <summary>Returns the visible items in their order.</summary>
+    /// <remarks>Leaves out items that extend into the view by less than 1 unit.</remarks>
     private List<(int Item, float From, float To)> GetVisibleItems()
     {
         var visible = new List<(int Item, float From, float To)>();
@@ -140,7 +143,8 @@ public sealed class RandomListTests : IDisposable
         Assert.True(Tap(position) == (under < 0 ? null : Items[visible[under].Item].ItemID), $"{history} {position}");
     }
 
-    /// <summary>Taps a position, and returns the ID of the item that the list has reported. Null if there was none.</summary>
+    /// <summary>Taps a position, and returns the ID of the item that the list has reported.</summary>
+    /// <remarks>Null if there was none.</remarks>
     private string? Tap(float position)
     {
         _tray.Recorder.TakeEvents();

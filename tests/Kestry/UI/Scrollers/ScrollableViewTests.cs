@@ -13,7 +13,10 @@ public sealed class ScrollableViewTests : IDisposable
 
     public void Dispose() => _play.Dispose();
 
-    /// <summary>Creates a window with a length of 200 for content with a length of 1000, whose collider is not centred. One pixel is one unit.</summary>
+    /// <summary>
+    /// Creates a window with a length of 200 for content with a length of 1000, whose collider is not centred. One
+    /// pixel is one unit.
+    /// </summary>
     private (ScrollableView View, BoxCollider Content) CreateView(bool isVertical, float length = 1000)
     {
         var camera = Objects.New("Camera").Add<Camera>();
@@ -121,7 +124,8 @@ public sealed class ScrollableViewTests : IDisposable
         public override void OnNotify(Kestry.Patterns.Observer.ISubject subject, object? args) => Moves += args is TouchPhase.Moved ? 1 : 0;
     }
 
-    /// <summary>Each view that opens sets the size of the cameras, usually to the same value. The content must ignore the event that this raises.</summary>
+    /// <summary>Each view that opens sets the size of the cameras, usually to the same value.</summary>
+    /// <remarks>The content must ignore the event that this raises.</remarks>
     [Theory, InlineData(false), InlineData(true)]
     public void Content_does_not_move_when_another_view_opens(bool endsWithScreen)
     {

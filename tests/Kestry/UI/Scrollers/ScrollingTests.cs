@@ -5,7 +5,10 @@ namespace Kestry.Tests.Touch.Scrolling;
 
 public sealed class ScrollingTests
 {
-    /// <summary>The parameters are a movement of the list, and the items that are visible afterwards, with the position of the first one.</summary>
+    /// <summary>
+    /// The parameters are a movement of the list, and the items that are visible afterwards, with the position of the
+    /// first one.
+    /// </summary>
     [Theory]
     [InlineData("no movement", "0 1 2 3 4 @-195")]
     [InlineData("unsteady touch", "0 1 2 3 4 @-195")]
@@ -120,7 +123,9 @@ public sealed class ScrollingTests
         Assert.Equal(events, tray.Recorder.TakeEvents());
     }
 
-    /// <summary>After a swipe, the list always stops with an item at the centre, wherever the touch has ended.</summary>
+    /// <summary>
+    /// After a swipe, the list always stops with an item at the centre, wherever the touch has ended.
+    /// </summary>
     [Theory]
     [InlineData(0, 0, -45, 1, 1)]                            // a fast swipe to the next item
     [InlineData(0, 0, 45, 1, 0)]                             // a fast swipe beyond the first item
@@ -289,7 +294,9 @@ public sealed class ScrollingTests
         Assert.StartsWith("0 1 2 3 4 5 6 7 8 9 10 11", tray.View());
     }
 
-    /// <summary>The ends of a list can be attached to the edges of the screen, so the length of its view can change.</summary>
+    /// <summary>
+    /// The ends of a list can be attached to the edges of the screen, so the length of its view can change.
+    /// </summary>
     [Fact]
     public void List_becomes_scrollable_when_its_view_shrinks()
     {
@@ -302,7 +309,8 @@ public sealed class ScrollingTests
     }
 
     /// <summary>
-    /// For a while, the scale of the view is reduced or set to 0. With <paramref name="hasOwnParent"/>, only the part that contains the items is scaled.
+    /// For a while, the scale of the view is reduced or set to 0. With <paramref name="hasOwnParent"/>, only the part
+    /// that contains the items is scaled.
     /// </summary>
     [Theory, InlineData(0, true, false), InlineData(0, false, false), InlineData(0.5f, true, false), InlineData(0.5f, false, false), InlineData(0, true, true), InlineData(0.5f, false, true)]
     public void List_keeps_its_layout_while_its_view_is_scaled(float scale, bool firstItemAtBegin, bool hasOwnParent)

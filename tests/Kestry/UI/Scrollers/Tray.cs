@@ -35,8 +35,8 @@ public sealed class TrayEventRecorder : ItemManager
 }
 
 /// <summary>
-/// A tray at the centre of a screen of 1280 × 720 pixels, on which one pixel is one unit. Its view is 500 long, and its items have a length of 90 and gaps
-/// of 10.
+/// A tray at the centre of a screen of 1280 × 720 pixels, on which one pixel is one unit. Its view is 500 long, and its
+/// items have a length of 90 and gaps of 10.
 /// </summary>
 public sealed class Tray<T> where T : ScrollItemController, new()
 {

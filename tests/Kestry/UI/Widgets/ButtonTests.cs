@@ -32,7 +32,8 @@ public sealed class ButtonTests : IDisposable
     [Theory]
     [InlineData(0, "selected selected pressed released deselected deselected")]
     [InlineData(19, "selected selected pressed released deselected deselected")]
-    // If the touch moves by the drag threshold of 20 pixels or more, Released is not raised at the end of the touch, but by the click event after it.
+    // If the touch moves by the drag threshold of 20 pixels or more, Released is not raised at the end of the touch,
+    // but by the click event after it.
     [InlineData(20, "selected selected pressed released deselected deselected")]
     [InlineData(150, "selected selected pressed released deselected deselected")]
     [InlineData(300, "selected selected pressed deselected deselected")]

@@ -20,7 +20,9 @@ public sealed class ToggleTests
         Assert.Equal("pressed released on pressed", string.Join(" ", events));
     }
 
-    /// <summary>Toggles are added to the group by a method call, or refer to it in their Group property, as they do in content.</summary>
+    /// <summary>
+    /// Toggles are added to the group by a method call, or refer to it in their Group property, as they do in content.
+    /// </summary>
     [Theory, InlineData(true), InlineData(false)]
     public void Toggle_group_raises_one_event_per_change(bool isAdded)
     {
@@ -127,7 +129,9 @@ public sealed class ToggleTests
         Assert.Equal(new Color(0, 1, 0), label.Tint);
     }
 
-    /// <summary>A view that changes its widgets in <c>OnWake</c>, before the widgets' own <c>OnWake</c> is called.</summary>
+    /// <summary>
+    /// A view that changes its widgets in <c>OnWake</c>, before the widgets' own <c>OnWake</c> is called.
+    /// </summary>
     private sealed class TestView : Component
     {
         public Action? WakeAction;

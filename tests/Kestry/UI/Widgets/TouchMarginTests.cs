@@ -3,8 +3,8 @@ namespace Kestry.Tests.UI.Widgets;
 public sealed class TouchMarginTests
 {
     /// <summary>
-    /// Small controls also accept touches beside their edges, but not on a neighbouring control. In an earlier version, they did: a tap on one control pressed
-    /// the next one, and cleared the cloud storage.
+    /// Small controls also accept touches beside their edges, but not on a neighbouring control. In an earlier version,
+    /// they did: a tap on one control pressed the next one, and cleared the cloud storage.
     /// </summary>
     [Fact]
     public void Touch_on_a_control_does_not_press_its_neighbour()

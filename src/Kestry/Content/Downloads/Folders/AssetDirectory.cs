@@ -3,7 +3,9 @@ namespace Kestry.Downloads;
 /// <summary>A folder with content. Files are identified by their relative paths, with forward slashes.</summary>
 public abstract class AssetDirectory
 {
-    /// <summary>Names of the files and the folder that the downloader creates for itself, next to the content.</summary>
+    /// <summary>
+    /// Names of the files and the folder that the downloader creates for itself, next to the content.
+    /// </summary>
     internal const string ManifestName = "Manifest.json", LocalManifestName = "Local.json", WorkingFolder = "Temp";
 
     /// <summary>The parent of the content folder.</summary>
@@ -12,11 +14,17 @@ public abstract class AssetDirectory
 
     // ---- Path validation ----
 
-    /// <summary>Whether a relative path stays inside the folder that it is combined with, on all operating systems.</summary>
-    /// <remarks>Paths in manifests and addresses can't be trusted: they could lead to files outside this folder.</remarks>
+    /// <summary>
+    /// Whether a relative path stays inside the folder that it is combined with, on all operating systems.
+    /// </summary>
+    /// <remarks>
+    /// Paths in manifests and addresses can't be trusted: they could lead to files outside this folder.
+    /// </remarks>
     public static bool IsInside(string? relativePath) => !string.IsNullOrEmpty(relativePath) && Array.TrueForAll(relativePath.Split('/'), IsName);
 
-    /// <summary>Whether a path names a content file or the server's manifest, and not one of the downloader's own files.</summary>
+    /// <summary>
+    /// Whether a path names a content file or the server's manifest, and not one of the downloader's own files.
+    /// </summary>
     public static bool IsContent(string? relativePath)
     {
         if (!IsInside(relativePath)) return false;
@@ -37,7 +45,9 @@ public abstract class AssetDirectory
     public byte[]? ReadAllBytes(string relativePath) => Read(relativePath, File.ReadAllBytes);
     public string? ReadAllText(string relativePath) => Read(relativePath, File.ReadAllText);
 
-    /// <param name="relativePath">Path of the subfolder to search. If it is empty, the content folder itself is searched.</param>
+    /// <param name="relativePath">
+    /// Path of the subfolder to search. If it is empty, the content folder itself is searched.
+    /// </param>
     /// <param name="extension">A pattern such as "*.png".</param>
     public string[] GetFileListing(string relativePath, string extension, bool recursive)
     {
@@ -45,12 +55,15 @@ public abstract class AssetDirectory
         return Directory.Exists(folder) ? Directory.GetFiles(folder, extension, recursive ? SearchOption.AllDirectories : SearchOption.TopDirectoryOnly) : [];
     }
 
-    /// <exception cref="ArgumentException">Thrown if the path is empty or invalid, or if it leads out of this folder.</exception>
+    /// <exception cref="ArgumentException">
+    /// Thrown if the path is empty or invalid, or if it leads out of this folder.
+    /// </exception>
     public string RelativeToAbsolutePath(string path) =>
         IsInside(path) ? System.IO.Path.Combine(Path, path) : throw new ArgumentException($"\"{path}\" is not a valid path of a content file.", nameof(path));
 
     /// <summary>
-    /// Converts an absolute path to a path that is relative to this folder and begins with a slash. Returns paths in other folders unchanged.
+    /// Converts an absolute path to a path that is relative to this folder and begins with a slash. Returns paths in
+    /// other folders unchanged.
     /// </summary>
     public string AbsoluteToRelativePath(string? absolutePath) =>
         string.IsNullOrEmpty(absolutePath) ? "" : absolutePath.StartsWith(Path, StringComparison.Ordinal) ? absolutePath[Path.Length..] : absolutePath;

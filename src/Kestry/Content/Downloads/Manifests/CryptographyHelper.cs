@@ -2,7 +2,8 @@ using System.Security.Cryptography;
 
 namespace Kestry.Downloads;
 
-/// <summary>Calculates the hashes of files, in lower-case hexadecimal digits. The hash of a missing file is an empty string.</summary>
+/// <summary>Calculates the hashes of files, in lower-case hexadecimal digits.</summary>
+/// <remarks>The hash of a missing file is an empty string.</remarks>
 public static class CryptographyHelper
 {
     public static string Md5(string path) => Hash<MD5>(path);

@@ -43,7 +43,8 @@ public sealed class LocalManifestData : ManifestData
     /// <summary>False if the file still has to be downloaded for the first time.</summary>
     public bool Exists { get; set; }
 
-    /// <summary>Copies the values of another entry. If the other entry has no hash or no date, the current one is kept.</summary>
+    /// <summary>Copies the values of another entry.</summary>
+    /// <remarks>If the other entry has no hash or no date, the current one is kept.</remarks>
     public void Update(ManifestData data)
     {
         (Hash, Date) = (string.IsNullOrEmpty(data.Hash) ? Hash : data.Hash, string.IsNullOrEmpty(data.Date) ? Date : data.Date);
@@ -165,13 +166,15 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
         if (saveImmediate) Save();
     }
 
-    /// <summary>Adds a file with the hash and date from the server's manifest. Does nothing if that manifest does not list the file.</summary>
+    /// <summary>Adds a file with the hash and date from the server's manifest.</summary>
+    /// <remarks>Does nothing if that manifest does not list the file.</remarks>
     public void AddFromServerManifest(string path, bool saveImmediate)
     {
         if (ManifestManager.ServerManifest?[path] is { } served) Add(path, served, saveImmediate);
     }
 
-    /// <summary>Adds an entry or replaces the existing one, and marks the file as downloaded. Does nothing if <paramref name="data"/> is null.</summary>
+    /// <summary>Adds an entry or replaces the existing one, and marks the file as downloaded.</summary>
+    /// <remarks>Does nothing if <paramref name="data"/> is null.</remarks>
     public void Update(string path, LocalManifestData? data, bool saveImmediate)
     {
         if (data is null) return;
@@ -190,7 +193,8 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
         if (saveImmediate) Save();
     }
 
-    /// <summary>Saves the manifest if it has changed. A long list is converted to JSON on the writing thread, so that it doesn't delay the frame.</summary>
+    /// <summary>Saves the manifest if it has changed.</summary>
+    /// <remarks>A long list is converted to JSON on the writing thread, so that it doesn't delay the frame.</remarks>
     public void Save()
     {
         if (!_isChanged) return;

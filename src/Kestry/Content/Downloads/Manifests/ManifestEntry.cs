@@ -2,8 +2,14 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>Names a content file and its latest version on the server. Each entry is a file of its own, and not part of a <see cref="Manifest"/>.</summary>
-/// <remarks>When the content file has been downloaded, a copy of this entry is saved beside it. The copy shows which version is on the device.</remarks>
+/// <summary>
+/// Names a content file and its latest version on the server. Each entry is a file of its own, and not part of a
+/// <see cref="Manifest"/>.
+/// </summary>
+/// <remarks>
+/// When the content file has been downloaded, a copy of this entry is saved beside it. The copy shows which version is
+/// on the device.
+/// </remarks>
 public sealed class ManifestEntry
 {
     public const string RequestExtension = ".manifest", AssetExtension = ".asset_manifest";
@@ -29,7 +35,9 @@ public sealed class ManifestEntry
 
     public ManifestEntry? GetAssetManifest() => LoadFromDisk(AssetManifestPath);
 
-    /// <summary>True if the version of the file on this device is unknown, or differs from the latest version on the server.</summary>
+    /// <summary>
+    /// True if the version of the file on this device is unknown, or differs from the latest version on the server.
+    /// </summary>
     public bool RequiresContentDownload() => GetAssetManifest() is not { } current || !IsSame(current);
 
     public void OverwriteAssetManifest() => SafeFile.Write(Files.PersistentAssets.RelativeToAbsolutePath(AssetManifestPath), File.ReadAllBytes(FilePath));

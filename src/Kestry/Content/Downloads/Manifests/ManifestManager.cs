@@ -7,7 +7,9 @@ namespace Kestry.Downloads;
 public enum ManifestErrors { InternetNotAvailable = 0, ServerManifestMissing = 1, ServerMissingFile = 2, ServerNotAvailable = 3 }
 
 /// <summary>Compares the downloaded files with the server's manifest, and updates those that have changed.</summary>
-/// <remarks>Does not download files that are new on the server. These are downloaded when they are requested for the first time.</remarks>
+/// <remarks>
+/// Does not download files that are new on the server. These are downloaded when they are requested for the first time.
+/// </remarks>
 public static class ManifestManager
 {
     private const string LogTag = nameof(ManifestManager), BulkRequestTag = "ManifestManagerBulkRequest";
@@ -28,15 +30,16 @@ public static class ManifestManager
 
     // ---- Initialization ----
 
-    /// <summary>True once <see cref="ServerManifest"/> and <see cref="LocalManifest"/> have been read. Stays true while they are being read again.</summary>
+    /// <summary>True once <see cref="ServerManifest"/> and <see cref="LocalManifest"/> have been read.</summary>
+    /// <remarks>Stays true while they are being read again.</remarks>
     public static bool IsInitialized { get; private set; }
     public static bool IsInitializing { get; private set; }
     public static ServerManifest? ServerManifest { get; private set; }
     public static LocalManifest? LocalManifest { get; private set; }
 
     /// <summary>
-    /// Raised each time the server's manifest and the local manifest have been read, before <see cref="IsInitialized"/> is set. Subscribing twice has no
-    /// effect.
+    /// Raised each time the server's manifest and the local manifest have been read, before <see cref="IsInitialized"/>
+    /// is set. Subscribing twice has no effect.
     /// </summary>
     public static event Action OnInitialized
     {
@@ -46,7 +49,8 @@ public static class ManifestManager
 
     public static IWait WaitForInitialization { get; } = Wait.While(static () => IsInitializing && !IsInitialized);
 
-    /// <summary>Downloads the server's manifest if the server can be reached. Otherwise, the copy from the last download is used.</summary>
+    /// <summary>Downloads the server's manifest if the server can be reached.</summary>
+    /// <remarks>Otherwise, the copy from the last download is used.</remarks>
     public static void InitializeManifest()
     {
         if (IsInitializing) return;
@@ -106,7 +110,8 @@ public static class ManifestManager
 
     // ---- Outdated files ----
 
-    /// <summary>Downloaded files that have changed on the server. Excludes bundles for other platforms, and files that the server no longer lists.</summary>
+    /// <summary>Downloaded files that have changed on the server.</summary>
+    /// <remarks>Excludes bundles for other platforms, and files that the server no longer lists.</remarks>
     public static List<string> OutdatedFiles => [.. KnownFiles.Where(static path =>
         ServerManifest?[path] is { } served && LocalManifest![path] is { } local && !(local.IsSame(served) && (local.Exists || local.Downloading)))];
 

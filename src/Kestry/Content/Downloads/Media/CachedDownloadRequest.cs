@@ -46,7 +46,10 @@ public sealed class CachedDownloadRequest
     /// <summary>The header "Server" of the response, or "NA" if there is none.</summary>
     public string SeverInfo { get; private set; } = "NA";
 
-    /// <summary>Starts the download. If the file is already on this device, <see cref="Completed"/> is raised before this method returns.</summary>
+    /// <summary>
+    /// Starts the download. If the file is already on this device, <see cref="Completed"/> is raised before this method
+    /// returns.
+    /// </summary>
     public void Send()
     {
         if (File.Exists(LocalUri.LocalPath))

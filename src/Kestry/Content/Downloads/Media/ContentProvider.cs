@@ -7,15 +7,21 @@ using Kestry.UserData;
 
 namespace Kestry.Downloads;
 
-/// <summary>Downloads images and videos one after another, and keeps them on this device. Used to promote other apps of the publisher.</summary>
+/// <summary>
+/// Downloads images and videos one after another, and keeps them on this device. Used to promote other apps of the
+/// publisher.
+/// </summary>
 /// <remarks>
-/// If a file is already on this device, the events are raised before <see cref="Download"/> returns. While <see cref="DataSharing.IsOnHold"/> returns true, all
-/// requests wait.
+/// If a file is already on this device, the events are raised before <see cref="Download"/> returns. While
+/// <see cref="DataSharing.IsOnHold"/> returns true, all requests wait.
 /// </remarks>
 public sealed class ContentProvider
 {
-    /// <summary>Names a file to keep when the app quits. Other files in the same folder are then deleted, unless they are needed as well.</summary>
-    /// <param name="baseUri">The web address of the folder on the server. Files are only deleted in the local copy of this folder.</param>
+    /// <summary>Names a file to keep when the app quits.</summary>
+    /// <remarks>Other files in the same folder are then deleted, unless they are needed as well.</remarks>
+    /// <param name="baseUri">
+    /// The web address of the folder on the server. Files are only deleted in the local copy of this folder.
+    /// </param>
     public sealed class CleanupCacheRequestInfo(string baseUri)
     {
         public string BaseUri { get; } = baseUri;
@@ -27,7 +33,8 @@ public sealed class ContentProvider
 
     private const long MinFreeSpace = 1_000_000;
 
-    // All providers save their files in the same folder. When a clean-up deletes unused files, this list shows which files other providers still need.
+    // All providers save their files in the same folder. When a clean-up deletes unused files, this list shows which
+    // files other providers still need.
     private static readonly List<ContentProvider> s_providers = [];
 
     private readonly Queue<RequestInfo> _requests = new();
@@ -48,12 +55,15 @@ public sealed class ContentProvider
 
     public event Action<CachedDownloadRequest>? DownloadCompleted, DownloadFailed;
 
-    /// <summary>The folder for downloaded media. Only contains files that a <see cref="ContentProvider"/> has written.</summary>
+    /// <summary>The folder for downloaded media.</summary>
+    /// <remarks>Only contains files that a <see cref="ContentProvider"/> has written.</remarks>
     public static string Folder => Path.Combine(App.PersistentFolder, "Media");
 
     // ---- Downloads ----
 
-    /// <param name="callback">Called when the download has succeeded or failed, before the events of this class are raised.</param>
+    /// <param name="callback">
+    /// Called when the download has succeeded or failed, before the events of this class are raised.
+    /// </param>
     public void Download(string uri, Action? callback = null, CleanupCacheRequestInfo? cleanupCacheRequestInfo = null)
     {
         ArgumentNullException.ThrowIfNull(uri);
@@ -68,8 +78,8 @@ public sealed class ContentProvider
 
     private void StartNext()
     {
-        // If a file is already on this device, Send() below calls StartNext() again before it returns. Ignore that call, because the loop continues with the
-        // next file anyway.
+        // If a file is already on this device, Send() below calls StartNext() again before it returns. Ignore that
+        // call, because the loop continues with the next file anyway.
         if (_isStarting) return;
         _isStarting = true;
         while (_current is null && _requests.TryDequeue(out _current))
@@ -132,13 +142,15 @@ public sealed class ContentProvider
     /// <summary>Number of images and videos that were requested in this session and are on this device.</summary>
     public int TextureCount => _files.Count;
 
-    /// <summary>Whether the file was requested in this session and is on this device. Does not load it, so this can be called in each frame.</summary>
+    /// <summary>Whether the file was requested in this session and is on this device.</summary>
+    /// <remarks>Does not load it, so this can be called in each frame.</remarks>
     public bool IsAssetAvailable(string assetUri) => File.Exists(LocalPath(assetUri));
 
     /// <summary>Empty if the file has not been requested in this session, or not been downloaded yet.</summary>
     public string LocalPath(string assetUri) => string.IsNullOrEmpty(assetUri) ? "" : _files.GetValueOrDefault(KeyOf(assetUri), "");
 
-    /// <summary>Creates a new texture at each call, which the caller has to destroy. Null if the file is missing or damaged.</summary>
+    /// <summary>Creates a new texture at each call, which the caller has to destroy.</summary>
+    /// <remarks>Null if the file is missing or damaged.</remarks>
     public Texture? GetTextureForUri(string uri)
     {
         if (string.IsNullOrEmpty(uri)) throw new ArgumentNullException(nameof(uri));
@@ -158,7 +170,8 @@ public sealed class ContentProvider
     public static Texture? LoadTexture(string filePath)
     {
         ArgumentNullException.ThrowIfNull(filePath);
-        // Remove the path of the folder before searching for "mask" below: this path contains the player's name, which could include the word.
+        // Remove the path of the folder before searching for "mask" below: this path contains the player's name, which
+        // could include the word.
         var name = filePath.StartsWith(Folder, StringComparison.Ordinal) ? filePath[Folder.Length..] : filePath;
         try
         {
@@ -179,10 +192,13 @@ public sealed class ContentProvider
 
     // ---- Clean-up ----
 
-    /// <summary>Announces one more call of <see cref="QueueCachedAssetsCleanup"/>. If that call is missing when the app quits, no files are deleted.</summary>
+    /// <summary>Announces one more call of <see cref="QueueCachedAssetsCleanup"/>.</summary>
+    /// <remarks>If that call is missing when the app quits, no files are deleted.</remarks>
     public void RequiresCachedAssetCleanup() => _announcedFilesToKeep++;
 
-    /// <summary>When the app quits, keeps this file, and deletes all files in its folder that are no longer needed.</summary>
+    /// <summary>
+    /// When the app quits, keeps this file, and deletes all files in its folder that are no longer needed.
+    /// </summary>
     public void QueueCachedAssetsCleanup(CleanupCacheRequestInfo cleanupCacheRequestInfo)
     {
         ArgumentNullException.ThrowIfNull(cleanupCacheRequestInfo);
@@ -191,7 +207,8 @@ public sealed class ContentProvider
 
     private static void CleanUp()
     {
-        // Each announced call of QueueCachedAssetsCleanup() names a file to keep. If a call is missing, delete nothing, because its file may still be needed.
+        // Each announced call of QueueCachedAssetsCleanup() names a file to keep. If a call is missing, delete nothing,
+        // because its file may still be needed.
         if (s_providers.Exists(static provider => provider._filesToKeep.Count < provider._announcedFilesToKeep)) return;
         var filesToKeep = s_providers.SelectMany(static provider => provider._filesToKeep).ToArray();
         var kept = filesToKeep.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).Concat(s_providers.SelectMany(static provider => provider._requestedFiles)).ToHashSet();
@@ -203,7 +220,8 @@ public sealed class ContentProvider
 
     // ---- Addresses ----
 
-    /// <summary>Returns the local path at which the file with this web address is saved. Null if the address does not name a file.</summary>
+    /// <summary>Returns the local path at which the file with this web address is saved.</summary>
+    /// <remarks>Null if the address does not name a file.</remarks>
     internal static string? LocalFile(Uri uri, string folder) =>
         uri.IsAbsoluteUri && uri.Scheme is "http" or "https" && Uri.UnescapeDataString(uri.AbsolutePath).TrimStart('/') is var path && AssetDirectory.IsInside(path) ? Path.Combine(folder, path) : null;
 

@@ -3,8 +3,13 @@ using System.Threading;
 
 namespace Kestry.Downloads;
 
-/// <summary>Writes a download to a temporary file. If the update of a file is interrupted, the next request only downloads the missing part.</summary>
-/// <remarks>The version of the file is saved next to the temporary file, so that parts of different versions are never combined.</remarks>
+/// <summary>
+/// Writes a download to a temporary file. If the update of a file is interrupted, the next request only downloads the
+/// missing part.
+/// </summary>
+/// <remarks>
+/// The version of the file is saved next to the temporary file, so that parts of different versions are never combined.
+/// </remarks>
 public sealed class AssetDownloadHandler : DownloadHandler
 {
     private const string VersionSuffix = ".version";
@@ -18,7 +23,9 @@ public sealed class AssetDownloadHandler : DownloadHandler
     private long _contentLength, _previousBytesReceived, _bytesReceived;
     private bool _isComplete, _isClosed;
 
-    /// <param name="maxLength">In bytes. If the server sends more, the rest is not written, and the request ends.</param>
+    /// <param name="maxLength">
+    /// In bytes. If the server sends more, the rest is not written, and the request ends.
+    /// </param>
     public AssetDownloadHandler(string persistentDirectory, string relativePath, long maxLength)
     {
         (_relativePath, _maxLength) = (relativePath, maxLength);
@@ -33,12 +40,16 @@ public sealed class AssetDownloadHandler : DownloadHandler
     public bool HasResumed { get; private set; }
     public bool CouldNotWrite { get; private set; }
     public bool IsTooLong { get; private set; }
-    /// <summary>True if the response contains the file or its missing part, or if no part is missing (status 416).</summary>
+    /// <summary>
+    /// True if the response contains the file or its missing part, or if no part is missing (status 416).
+    /// </summary>
     /// <remarks>Status 416 only proves that the file is long enough. The caller still has to check its hash.</remarks>
     public bool IsExpected => IsContent || HasResumed && _request?.Status == 416;
-    /// <summary>True if all data has arrived. False if the end of the response can't be told from a broken connection.</summary>
+    /// <summary>True if all data has arrived.</summary>
+    /// <remarks>False if the end of the response can't be told from a broken connection.</remarks>
     public bool IsWhole => _isComplete && IsContent && (_request!.ResponseHeaders.ContainsKey("Content-Length") || _request.ResponseHeaders.ContainsKey("Transfer-Encoding"));
-    /// <summary>The file's hash according to the response. Empty if the entity tag is missing, or is not a hash.</summary>
+    /// <summary>The file's hash according to the response.</summary>
+    /// <remarks>Empty if the entity tag is missing, or is not a hash.</remarks>
     public string Hash => Tag is { Length: 32 } tag && tag.All(char.IsAsciiHexDigitLower) ? tag : "";
 
     /// <summary>In kilobytes per second.</summary>
@@ -51,7 +62,8 @@ public sealed class AssetDownloadHandler : DownloadHandler
     private string Tag => _request!.ResponseHeaders.GetValueOrDefault("ETag", "") is ['"', .. var tag, '"'] ? tag : "";
 
     /// <summary>
-    /// If a part of the file is already on this device, requests only the rest, and returns true. Has to be called before the request is sent.
+    /// If a part of the file is already on this device, requests only the rest, and returns true. Has to be called
+    /// before the request is sent.
     /// </summary>
     public bool PopulateRequestHeader(WebRequest webRequest)
     {
@@ -68,14 +80,16 @@ public sealed class AssetDownloadHandler : DownloadHandler
         return HasResumed = true;
     }
 
-    // A download can only be resumed if the local manifest already lists the file. The first download of a file always starts from the beginning.
+    // A download can only be resumed if the local manifest already lists the file. The first download of a file always
+    // starts from the beginning.
     private bool CanResume(out string version)
     {
         version = ReadVersion();
         return version.Length > 0 && File.Exists(WorkingPath) && ManifestManager.LocalManifest?.Contains(_relativePath) == true;
     }
 
-    /// <summary>Deletes partial downloads that can't be resumed. They would otherwise stay until the same file is requested again.</summary>
+    /// <summary>Deletes partial downloads that can't be resumed.</summary>
+    /// <remarks>They would otherwise stay until the same file is requested again.</remarks>
     internal static void DiscardLeftovers(AssetDirectory content)
     {
         foreach (var file in content.GetFileListing(AssetDirectory.WorkingFolder, "*", recursive: true))

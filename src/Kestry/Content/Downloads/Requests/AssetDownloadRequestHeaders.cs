@@ -1,7 +1,8 @@
 namespace Kestry.Downloads;
 
 /// <summary>
-/// The headers that are sent with a request to the content server. By default, these are the cookies from <see cref="AssetDownloaderConfiguration"/>.
+/// The headers that are sent with a request to the content server. By default, these are the cookies from
+/// <see cref="AssetDownloaderConfiguration"/>.
 /// </summary>
 public sealed class AssetDownloadRequestHeaders
 {

@@ -3,7 +3,10 @@ using Kestry.Types.Coroutines;
 namespace Kestry.Downloads;
 
 /// <summary>Downloads several files, one after another. Succeeds if all of these downloads do.</summary>
-/// <remarks>If a file is already being downloaded for another request, the bulk request waits for that download instead of starting a second one.</remarks>
+/// <remarks>
+/// If a file is already being downloaded for another request, the bulk request waits for that download instead of
+/// starting a second one.
+/// </remarks>
 public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
 {
     private readonly List<string> _paths, _queue = [];
@@ -71,7 +74,8 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     {
         (ActiveRequest, _failingRequest, _completedCount) = (null, null, 0);
         var reason = FailReason.None;
-        // Wait a frame, so that AssetDownloader can set Routine first. Until Routine is set, event handlers can't cancel this request.
+        // Wait a frame, so that AssetDownloader can set Routine first. Until Routine is set, event handlers can't
+        // cancel this request.
         yield return null;
         for (int i = 0; i < _queue.Count && (reason == FailReason.None || !AbortOnChildRequestFailed); i++)
         {
@@ -93,7 +97,8 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
         Guard.Raise(OnFileStartDownload, child);
         if (Routine != routine) yield break;                 // cancelled by an event handler
         child.OnProgressUpdated += OnChildProgress;
-        // The child request may join another request for the same file. The child then has no coroutine of its own, so wait until it is no longer in progress.
+        // The child request may join another request for the same file. The child then has no coroutine of its own, so
+        // wait until it is no longer in progress.
         child.IsChild = true;
         child.StartDownload();
         yield return Wait.While(() => child.IsInProgress);

@@ -1,7 +1,9 @@
 namespace Kestry.Downloads;
 
 /// <summary>Downloads a <see cref="ManifestEntry"/>, and then the content file that this entry names.</summary>
-/// <remarks>The manifest entry of the previous version is kept until the new content file has been downloaded.</remarks>
+/// <remarks>
+/// The manifest entry of the previous version is kept until the new content file has been downloaded.
+/// </remarks>
 [AssetRequest(".manifest")]
 public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(relativePath)
 {
@@ -30,8 +32,8 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
         NewManifest = ManifestEntry.LoadFromDisk(NewPath) ?? current;
         if (reason != FailReason.None)
         {
-            // The latest manifest entry can't be downloaded. The request still succeeds if the content file on this device matches the entry that was
-            // downloaded earlier.
+            // The latest manifest entry can't be downloaded. The request still succeeds if the content file on this
+            // device matches the entry that was downloaded earlier.
             if (current?.RequiresContentDownload() == false) OnSuccess();
             else OnFail(reason == FailReason.CannotConnectToInternet ? FailReason.ManifestOfflineRequiresDownload : reason);
             yield break;

@@ -10,7 +10,8 @@ public sealed class AssetRequestAttribute(params string[] supportedExtensions) :
     public IReadOnlyList<string> SupportedExtensions { get; } = supportedExtensions;
 }
 
-/// <summary>Creates the request for a file, depending on its extension. Apps can add types with an <see cref="AssetRequestAttribute"/>.</summary>
+/// <summary>Creates the request for a file, depending on its extension.</summary>
+/// <remarks>Apps can add types with an <see cref="AssetRequestAttribute"/>.</remarks>
 public static class RequestFactory
 {
     // The path of the prototypes, which are only cloned and never downloaded.

@@ -16,7 +16,10 @@ public sealed class BundleDownloadRequest(string relativePath) : AssetDownloadRe
 {
     public override AssetDownloadRequest Clone(string relativePath) => new BundleDownloadRequest(relativePath);
 
-    /// <summary>Null if the file does not exist. Each caller has to release the bundle with <see cref="Bundle.Unload"/>, since it may be shared.</summary>
+    /// <summary>
+    /// Null if the file does not exist. Each caller has to release the bundle with <see cref="Bundle.Unload"/>, since
+    /// it may be shared.
+    /// </summary>
     public override Bundle? GetRequestContents() => Files.GetLocalPath(RelativePath) is { Length: > 0 } file ? Bundle.Load(file) : null;
 }
 
@@ -45,7 +48,10 @@ public sealed class VideoDownloadRequest(string relativePath) : AssetDownloadReq
 }
 
 /// <summary>Downloads an image. With a fallback texture, the request always succeeds.</summary>
-/// <remarks>TGA and GIF files can be downloaded, but not decoded: <see cref="GetRequestContents"/> deletes them instead of returning an image.</remarks>
+/// <remarks>
+/// TGA and GIF files can be downloaded, but not decoded: <see cref="GetRequestContents"/> deletes them instead of
+/// returning an image.
+/// </remarks>
 [AssetRequest(".png", ".tga", ".gif", ".jpeg", ".jpg")]
 public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
 {
@@ -57,10 +63,14 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
     /// <summary>Sets the texture that is used if the download fails. It is never destroyed by this class.</summary>
     public void SetFallbackTexture(Texture? fallbackTexture) => _loadedTexture = fallbackTexture;
 
-    /// <summary>Returns the downloaded image, which is decoded on each call. Null if the download has failed and there is no fallback texture.</summary>
+    /// <summary>
+    /// Returns the downloaded image, which is decoded on each call. Null if the download has failed and there is no
+    /// fallback texture.
+    /// </summary>
     /// <remarks>
-    /// If the download has failed and there is a fallback texture, returns an older copy of the image. If there is none, returns the fallback texture while the
-    /// event handlers of this request are being called, and null after that.
+    /// If the download has failed and there is a fallback texture, returns an older copy of the image. If there is
+    /// none, returns the fallback texture while the event handlers of this request are being called, and null after
+    /// that.
     /// </remarks>
     public override Texture? GetRequestContents()
     {

@@ -2,7 +2,8 @@ using System.Globalization;
 
 namespace Kestry.Downloads;
 
-/// <summary>Downloads a file and shows the progress on the screen. Disappears some seconds after the download has ended.</summary>
+/// <summary>Downloads a file and shows the progress on the screen.</summary>
+/// <remarks>Disappears some seconds after the download has ended.</remarks>
 public sealed class DownloadDisplay : Component
 {
     private const float SecondsAfterEnd = 4;
@@ -20,7 +21,10 @@ public sealed class DownloadDisplay : Component
     protected override void OnEnabled() => Gui.Drawing += Draw;
     protected override void OnDisabled() => Gui.Drawing -= Draw;
 
-    /// <summary>Restarts the download when the app returns from the background, because all downloads are cancelled when the app is paused.</summary>
+    /// <summary>
+    /// Restarts the download when the app returns from the background, because all downloads are cancelled when the app
+    /// is paused.
+    /// </summary>
     protected override void OnPaused(bool isPaused)
     {
         base.OnPaused(isPaused);

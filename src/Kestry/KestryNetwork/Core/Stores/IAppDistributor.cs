@@ -3,12 +3,14 @@ using Kestry.Configurations;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Opens the pages of the publisher's other apps in an app store. The parameters tell the publisher where the player came from.</summary>
+/// <summary>Opens the pages of the publisher's other apps in an app store.</summary>
+/// <remarks>The parameters tell the publisher where the player came from.</remarks>
 public interface IAppDistributor
 {
     void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters);
     /// <summary>
-    /// Opens a page that was loaded by <see cref="PreloadProductPage"/>. If the store can't preload pages, opens the page like <see cref="OpenProductPage"/>.
+    /// Opens a page that was loaded by <see cref="PreloadProductPage"/>. If the store can't preload pages, opens the
+    /// page like <see cref="OpenProductPage"/>.
     /// </summary>
     void OpenPreloadedProductPage(string appIdentifier, Dictionary<string, object> parameters);
     /// <summary>Loads a page without showing it.</summary>
@@ -19,7 +21,8 @@ public interface IAppDistributor
     event Action<bool> StoreViewOpened;
 }
 
-/// <summary>Opens store pages outside of the app. They do not cover it, so <see cref="StoreViewOpened"/> is never raised.</summary>
+/// <summary>Opens store pages outside of the app.</summary>
+/// <remarks>They do not cover it, so <see cref="StoreViewOpened"/> is never raised.</remarks>
 public abstract class AppDistributor : IAppDistributor
 {
     private static Action<bool>? s_storeViewOpened;
@@ -40,7 +43,9 @@ public abstract class AppDistributor : IAppDistributor
 
     protected static void OpenUrl(string url) => App.OpenUrl(url);
 
-    /// <summary>Returns a parameter that is escaped for a URL, because names and tokens may contain any characters.</summary>
+    /// <summary>
+    /// Returns a parameter that is escaped for a URL, because names and tokens may contain any characters.
+    /// </summary>
     protected static string Escaped(Dictionary<string, object> parameters, string name) => Uri.EscapeDataString(parameters.GetValueOrDefault(name)?.ToString() ?? "");
 }
 
@@ -70,7 +75,9 @@ public sealed class AmazonAppStore : AppDistributor
 }
 
 /// <summary>Not used by this app, which is not available in this store.</summary>
-/// <remarks>The app is identified by the entry "id" of <c>parameters</c>. The argument <c>appIdentifier</c> is ignored.</remarks>
+/// <remarks>
+/// The app is identified by the entry "id" of <c>parameters</c>. The argument <c>appIdentifier</c> is ignored.
+/// </remarks>
 public sealed class AppleAppStore : AppDistributor
 {
     public override void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters)

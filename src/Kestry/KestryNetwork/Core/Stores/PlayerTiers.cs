@@ -13,7 +13,8 @@ public static class PlayerDefinition
         StoreLocalization.Locale.CountryCode is { Length: > 0 } country && Array.Find(s_tiers, tier => tier.Countries.Contains(country, StringComparison.Ordinal)).Tier is { } tier ? tier : RestOfWorld;
 }
 
-/// <summary>Groups players by the amount they have spent. Amounts that fall between two groups, such as 9.995, belong to the lowest group, P00.</summary>
+/// <summary>Groups players by the amount they have spent.</summary>
+/// <remarks>Amounts that fall between two groups, such as 9.995, belong to the lowest group, P00.</remarks>
 public static class RevenueDefinition
 {
     private static readonly (string Name, float Min, float Max)[] s_categories = [("P00", 0, 0), ("P01", 0.01f, 9.99f), ("P10", 10, 19.99f), ("P20", 20, 29.99f), ("P30", 30, float.MaxValue)];

@@ -3,7 +3,8 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 namespace Kestry.Animations.Behaviours;
 
 /// <summary>
-/// Base class of behaviours that run when events of their state are raised, such as its start or end. The events are selected in the content.
+/// Base class of behaviours that run when events of their state are raised, such as its start or end. The events are
+/// selected in the content.
 /// </summary>
 public abstract class StateEventBehaviour : AnimatorBehaviour
 {

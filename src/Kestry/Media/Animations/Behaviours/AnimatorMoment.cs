@@ -2,17 +2,23 @@ using Kestry.Animations.Events;
 
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Raises an event at a certain time in the clip of a state, for example when a hoof touches the ground.</summary>
+/// <summary>
+/// Raises an event at a certain time in the clip of a state, for example when a hoof touches the ground.
+/// </summary>
 public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
 {
     [Authored] private ScriptableAnimatorStateEvent? _event = null;
-    /// <summary>If true, the event is raised only once after the state was entered: the first time that all other conditions are met.</summary>
+    /// <summary>
+    /// If true, the event is raised only once after the state was entered: the first time that all other conditions are
+    /// met.
+    /// </summary>
     [Authored] private bool _isOneShot = false;
     /// <summary>Raises the event only in every n-th loop.</summary>
     [Authored] private int _iterationInterval { get; set => field = Math.Max(1, value); } = 1;
     /// <summary>When the event is raised, from 0 (start of the clip) to 1 (end).</summary>
     [Authored] private float _normalizedTime { get; set => field = Math.Clamp(value, 0, 1); }
-    /// <summary>Raises the event only while a parameter of the animator is in a certain range. The maximum is exclusive.</summary>
+    /// <summary>Raises the event only while a parameter of the animator is in a certain range.</summary>
+    /// <remarks>The maximum is exclusive.</remarks>
     [Authored] private bool _useParameter = false;
     [Authored] private string _parameterName = "";
     [Authored] private float _parameterMinimum = 0;
@@ -36,8 +42,8 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
     protected override void OnLooped(IAnimatorStateEventArgs args)
     {
         base.OnLooped(args);
-        // If the event is due near the end of the clip, the clip may have started again before the next frame. In that case, no frame has raised the event, so
-        // raise it now.
+        // If the event is due near the end of the clip, the clip may have started again before the next frame. In that
+        // case, no frame has raised the event, so raise it now.
         if (_lastFraction < _normalizedTime && ShouldFire(args.Animator!, Iteration - 1)) Fire(args.Animator!, args.StateInfo, args.LayerIndex);
         _hasFiredThisIteration = false;
     }

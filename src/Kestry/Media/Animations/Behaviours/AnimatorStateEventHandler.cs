@@ -4,8 +4,8 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 namespace Kestry.Animations.Behaviours;
 
 /// <summary>
-/// Base class of components that handle the events of an <see cref="AnimatorStateEventInvoker"/>. The invoker is found by its ID. Disabled components
-/// handle no events.
+/// Base class of components that handle the events of an <see cref="AnimatorStateEventInvoker"/>. The invoker is found
+/// by its ID. Disabled components handle no events.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class AnimatorStateEventHandler : Component

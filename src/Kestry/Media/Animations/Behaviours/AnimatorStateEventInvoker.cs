@@ -4,7 +4,8 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 namespace Kestry.Animations.Behaviours;
 
 /// <summary>
-/// Raises the events of an animator state, such as its start and end, both as C# events and through assets such as <see cref="ScriptableAnimatorStateEvent"/>.
+/// Raises the events of an animator state, such as its start and end, both as C# events and through assets such as
+/// <see cref="ScriptableAnimatorStateEvent"/>.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable

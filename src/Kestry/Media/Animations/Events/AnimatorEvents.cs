@@ -46,7 +46,8 @@ public sealed class AnimatorStateMachineEventArgs : IAnimatorStateMachineEventAr
     }
 }
 
-// Events that are stored as assets. An animator controller raises them, and a scene handles them, without references to each other.
+// Events that are stored as assets. An animator controller raises them, and a scene handles them, without references to
+// each other.
 
 public sealed class ScriptableAnimatorStateEvent : ScriptableEvent<IAnimatorStateEventArgs>;
 public sealed class ScriptableAnimatorStateMachineEvent : ScriptableEvent<IAnimatorStateMachineEventArgs>;

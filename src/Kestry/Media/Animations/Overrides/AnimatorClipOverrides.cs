@@ -2,7 +2,10 @@ using Kestry.Commands;
 
 namespace Kestry.Animations;
 
-/// <summary>Temporarily replaces clips of an animator. <see cref="PopOverrides"/> reverts the last call of <see cref="PushOverrides"/>.</summary>
+/// <summary>
+/// Temporarily replaces clips of an animator. <see cref="PopOverrides"/> reverts the last call of
+/// <see cref="PushOverrides"/>.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorClipOverrides : Component
 {
@@ -15,7 +18,10 @@ public sealed class AnimatorClipOverrides : Component
 
     protected override void OnWake() => GetOverrideController();
 
-    /// <summary>Creates the controller on first use: overrides can be pushed before <see cref="OnWake"/>, while the object is still inactive.</summary>
+    /// <summary>
+    /// Creates the controller on first use: overrides can be pushed before <see cref="OnWake"/>, while the object is
+    /// still inactive.
+    /// </summary>
     private OverrideController? GetOverrideController()
     {
         if (_overrideController == null && _animator != null && _animator.Controller is { } controller)

@@ -5,7 +5,8 @@ namespace Kestry.Animations;
 public sealed class AnimatorClipOverridesAsset : SettingsAsset
 {
     [Authored] public OverrideController? Controller { get; set; }
-    /// <summary>If true, clips that this asset does not replace keep their earlier overrides. If false, those overrides are removed.</summary>
+    /// <summary>If true, clips that this asset does not replace keep their earlier overrides.</summary>
+    /// <remarks>If false, those overrides are removed.</remarks>
     [Authored] public bool IsAdditive { get; set; }
 }
 

@@ -2,7 +2,10 @@ using Kestry.Commands;
 
 namespace Kestry.Animations;
 
-/// <summary>Temporarily replaces the controller of an animator. <see cref="PopOverrides"/> reverts the last call of <see cref="PushOverrides"/>.</summary>
+/// <summary>
+/// Temporarily replaces the controller of an animator. <see cref="PopOverrides"/> reverts the last call of
+/// <see cref="PushOverrides"/>.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorControllerOverrides : Component
 {

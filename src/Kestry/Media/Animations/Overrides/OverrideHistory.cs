@@ -2,8 +2,13 @@ using Kestry.Commands;
 
 namespace Kestry.Animations;
 
-/// <summary>The history of an animator's overrides. Reverting an override keeps those that were applied after it.</summary>
-/// <remarks>Not used by this app. An override is applied when its asset has been loaded. So a later override can be applied first.</remarks>
+/// <summary>
+/// The history of an animator's overrides. Reverting an override keeps those that were applied after it.
+/// </summary>
+/// <remarks>
+/// Not used by this app. An override is applied when its asset has been loaded. So a later override can be applied
+/// first.
+/// </remarks>
 internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : IDisposable where TAsset : class
 {
     private readonly CommandInvoker _loads = new(), _bindings = new();
@@ -18,7 +23,8 @@ internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : ID
     }
 
     /// <summary>
-    /// Reverts the last override of the animator, and returns the asset that was loaded for this override. Returns null if the animator has no overrides.
+    /// Reverts the last override of the animator, and returns the asset that was loaded for this override. Returns null
+    /// if the animator has no overrides.
     /// </summary>
     public AssetReference? Pop() => (_loads.RevertPrevious() as LoadAssetReferenceCommand<TAsset>)?.AssetReference;
 

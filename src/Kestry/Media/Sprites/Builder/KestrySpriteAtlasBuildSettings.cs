@@ -19,7 +19,8 @@ public sealed class KestrySpriteAtlasBuildSettings
 
     [Authored] public KestrySpriteShaderType ShaderType = KestrySpriteShaderType.BlendAlpha;
     [Authored, JsonIgnore] public Shader? CustomShader;
-    /// <summary>Spreads colours into the transparent pixels around them. Otherwise, texture filtering would darken the edges of images.</summary>
+    /// <summary>Spreads colours into the transparent pixels around them.</summary>
+    /// <remarks>Otherwise, texture filtering would darken the edges of images.</remarks>
     [Authored] public bool FixBilinearFiltering = true;
     /// <summary>By how many pixels <see cref="FixBilinearFiltering"/> spreads the colours.</summary>
     [Authored] public int BilinearFilteringPassCount = 1;
@@ -30,17 +31,24 @@ public sealed class KestrySpriteAtlasBuildSettings
     /// <summary>Leaves out the transparent borders of images.</summary>
     [Authored] public bool DiscardPaddedTransparency = true;
     [Authored] public bool UsePvrtcExtraPadding;
-    /// <summary>Minimum gap between the images on a page, in pixels. Only used if <see cref="UsePvrtcExtraPadding"/> is set.</summary>
+    /// <summary>Minimum gap between the images on a page, in pixels.</summary>
+    /// <remarks>Only used if <see cref="UsePvrtcExtraPadding"/> is set.</remarks>
     [Authored] public int PvrtcExtraPadding = DefaultPvrtcExtraPadding;
-    /// <summary>Cuts images into squares of <see cref="AssetResolution.DicingSize"/>, and leaves out those that are transparent.</summary>
+    /// <summary>
+    /// Cuts images into squares of <see cref="AssetResolution.DicingSize"/>, and leaves out those that are transparent.
+    /// </summary>
     [Authored] public bool UseDicing;
-    /// <summary>Ignores the size of the images in pixels: the longer side of each becomes <see cref="ScaleFactor"/> units long.</summary>
+    /// <summary>
+    /// Ignores the size of the images in pixels: the longer side of each becomes <see cref="ScaleFactor"/> units long.
+    /// </summary>
     [Authored] public bool NormalizeVertices;
     /// <summary>Has no effect.</summary>
     [Authored] public int MaxVerticesCount = DefaultMaxVerticesCount;
     /// <summary>Packs images, or parts of them, only once if they look the same.</summary>
     [Authored] public bool DetectIdentical;
-    /// <summary>The largest difference of a colour channel, from 0 to 1, that <see cref="DetectIdentical"/> ignores.</summary>
+    /// <summary>
+    /// The largest difference of a colour channel, from 0 to 1, that <see cref="DetectIdentical"/> ignores.
+    /// </summary>
     [Authored] public float ColorTolerance = DefaultColorTolerance;
     [Authored] public float AlphaTolerance = DefaultAlphaTolerance;
     [Authored] public bool CanCreateMultipleAtlases = true;
@@ -50,18 +58,28 @@ public sealed class KestrySpriteAtlasBuildSettings
     /// <summary>Becomes transparent if <see cref="UseDiscardColor"/> is set.</summary>
     [Authored] public Color32 DiscardColor = new(255, 0, 255, 255);
     [Authored] public Color32 DiscardColorTolerance;
-    /// <summary>Each build also packs new images from the folders of the atlas, and leaves out images that were deleted.</summary>
+    /// <summary>
+    /// Each build also packs new images from the folders of the atlas, and leaves out images that were deleted.
+    /// </summary>
     [Authored] public bool AutoSyncFiles = true;
     [Authored] public bool UseDiscardColor;
-    /// <summary>Puts the resolution into the file names of the atlas pages. Otherwise, the pages are numbered.</summary>
+    /// <summary>Puts the resolution into the file names of the atlas pages.</summary>
+    /// <remarks>Otherwise, the pages are numbered.</remarks>
     [Authored] public bool UseResolutionInName = true;
-    /// <summary>Slightly enlarges the parts of images that were cut into squares, to close the gaps between them. Each image must also allow this.</summary>
+    /// <summary>
+    /// Slightly enlarges the parts of images that were cut into squares, to close the gaps between them. Each image
+    /// must also allow this.
+    /// </summary>
     [Authored] public bool OverlapVertices = true;
     /// <summary>Has no effect.</summary>
     [Authored] public bool DeleteSourceTextures;
-    /// <summary>Packs each list of <see cref="KestrySpriteAtlasBuilder.TextureGroupInfoContainers"/> on pages of its own.</summary>
+    /// <summary>
+    /// Packs each list of <see cref="KestrySpriteAtlasBuilder.TextureGroupInfoContainers"/> on pages of its own.
+    /// </summary>
     [Authored] public bool UseSpriteGroups;
-    /// <summary>Prevents <see cref="KestrySpriteAtlasBuilder.CheckSettingsFormat"/> from overwriting the settings.</summary>
+    /// <summary>
+    /// Prevents <see cref="KestrySpriteAtlasBuilder.CheckSettingsFormat"/> from overwriting the settings.
+    /// </summary>
     [Authored] public bool IsInitialized;
 
     public static string SerializeToJson(KestrySpriteAtlasBuildSettings settings) => JsonConvert.SerializeObject(settings);

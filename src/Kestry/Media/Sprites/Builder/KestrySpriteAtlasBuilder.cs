@@ -14,7 +14,8 @@ public sealed class AtlasBuilderResolutionAtlas(float wastage, int width, int he
     public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"{Width} x {Height}, {Wastage:F2}% of wastage");
 }
 
-/// <summary>A resolution in which the atlas is built, with the pages of the last build. The members below <see cref="Atlases"/> have no effect.</summary>
+/// <summary>A resolution in which the atlas is built, with the pages of the last build.</summary>
+/// <remarks>The members below <see cref="Atlases"/> have no effect.</remarks>
 public sealed class AtlasBuilderResolution : AssetResolution
 {
     [Authored] private float _reuse;
@@ -27,8 +28,8 @@ public sealed class AtlasBuilderResolution : AssetResolution
 }
 
 /// <summary>
-/// The images and settings from which an atlas is built. It is stored in the same file as the atlas. The packing itself is done by the tool
-/// <c>art/atlas</c>.
+/// The images and settings from which an atlas is built. It is stored in the same file as the atlas. The packing itself
+/// is done by the tool <c>art/atlas</c>.
 /// </summary>
 public sealed class KestrySpriteAtlasBuilder : Component
 {
@@ -70,7 +71,8 @@ public sealed class KestrySpriteAtlasBuilder : Component
     public KestrySpriteAtlasBuildSettings Settings { get => _settings; set => _settings = value; }
     public KestrySpriteAtlasData? AtlasData { get => _atlasData; set => _atlasData = value; }
     /// <summary>
-    /// Width of the first atlas page in the largest resolution. The next two properties describe the same page. Each build updates all three.
+    /// Width of the first atlas page in the largest resolution. The next two properties describe the same page. Each
+    /// build updates all three.
     /// </summary>
     [Authored] public int FinalAtlasWidth { get; set; }
     [Authored] public int FinalAtlasHeight { get; set; }

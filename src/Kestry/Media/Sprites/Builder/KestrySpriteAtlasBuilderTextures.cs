@@ -22,7 +22,9 @@ public sealed class KestrySpriteAtlasBuilderTextureInfo
     public float CustomAnchorX { get => _customAnchorX; set => _customAnchorX = value; }
     /// <summary>From 0 (bottom) to 1 (top). Only used with <see cref="KestrySpriteAnchor.Custom"/>.</summary>
     public float CustomAnchorY { get => _customAnchorY; set => _customAnchorY = value; }
-    /// <summary>Only has an effect if <see cref="KestrySpriteAtlasBuildSettings.OverlapVertices"/> is also set.</summary>
+    /// <summary>
+    /// Only has an effect if <see cref="KestrySpriteAtlasBuildSettings.OverlapVertices"/> is also set.
+    /// </summary>
     public bool OverlapVertices { get => _overlapVertices; set => _overlapVertices = value; }
     /// <summary>Has no effect.</summary>
     public bool IsEmpty { get => _isEmpty; set => _isEmpty = value; }

@@ -4,7 +4,9 @@ using Kestry.UI.Components;
 
 namespace Kestry.Views;
 
-/// <summary>Base class of age gates that are placed in the scene, with buttons and text meshes instead of UI widgets.</summary>
+/// <summary>
+/// Base class of age gates that are placed in the scene, with buttons and text meshes instead of UI widgets.
+/// </summary>
 /// <remarks>Each subclass has a fixed type of challenge.</remarks>
 public abstract class AgeGateView : AgeGates.AgeGateView
 {

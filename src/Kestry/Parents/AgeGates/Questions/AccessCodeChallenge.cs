@@ -1,6 +1,7 @@
 namespace Kestry.AgeGates;
 
-/// <summary>Asks developers for the access code that was set when the program was started. If none was set, all input is ignored.</summary>
+/// <summary>Asks developers for the access code that was set when the program was started.</summary>
+/// <remarks>If none was set, all input is ignored.</remarks>
 public sealed class AccessCodeChallenge : AgeGateChallenge, IAnswerableChallenge
 {
     public string Answer { get; private set; } = "";

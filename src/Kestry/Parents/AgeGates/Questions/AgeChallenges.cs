@@ -12,7 +12,9 @@ public sealed class BirthYearChallenge : AgeGateChallenge
     public int AdultAge { get; set; } = 14;
     public int MaxAge { get; set; } = 114;
     public int MinAge { get; set; }
-    /// <summary>If true, every age from <see cref="MinAge"/> to <see cref="MaxAge"/> passes, and the birth year is saved.</summary>
+    /// <summary>
+    /// If true, every age from <see cref="MinAge"/> to <see cref="MaxAge"/> passes, and the birth year is saved.
+    /// </summary>
     public bool MixedAudienceChallenge { get; set; }
 
     public override int MaxInputLength => YearLength;
@@ -54,7 +56,8 @@ public sealed class BirthYearChallenge : AgeGateChallenge
 }
 
 /// <summary>
-/// Asks for the player's age, and saves the birth year that follows from it. Every age from <see cref="MinAge"/> to <see cref="MaxAge"/> passes.
+/// Asks for the player's age, and saves the birth year that follows from it. Every age from <see cref="MinAge"/> to
+/// <see cref="MaxAge"/> passes.
 /// </summary>
 public sealed class MixedAudienceChallenge : AgeGateChallenge
 {
@@ -79,7 +82,8 @@ public sealed class MixedAudienceChallenge : AgeGateChallenge
     /// <summary>Only checks the number of digits. <see cref="Attempt"/> checks whether the age is accepted.</summary>
     public override bool IsValidResponse(string input) => input.Length is > 0 and <= MaxAgeLength;
 
-    /// <summary>Fails the gate if the age is not accepted. There is no second attempt, because players could then enter other ages until they pass.</summary>
+    /// <summary>Fails the gate if the age is not accepted.</summary>
+    /// <remarks>There is no second attempt, because players could then enter other ages until they pass.</remarks>
     public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
     {
         if (!IsValidResponse(value) || !int.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out int age)) return;

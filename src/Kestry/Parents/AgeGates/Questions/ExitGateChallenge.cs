@@ -2,7 +2,8 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Asks the player to tap the shirt with a certain image. Used for exit gates, which are shown before the player leaves the app.</summary>
+/// <summary>Asks the player to tap the shirt with a certain image.</summary>
+/// <remarks>Used for exit gates, which are shown before the player leaves the app.</remarks>
 public class ExitGateChallenge : AgeGateChallenge
 {
     public enum ChallengeGraphic { Apple, Cloud, Flower, Heart, House, Leaf, Airplane, Star, Sun }
@@ -115,7 +116,10 @@ public class ExitGateChallenge : AgeGateChallenge
     }
 }
 
-/// <summary>The question that is asked before another app opens, together with an image of that app. The question contains the name of the app.</summary>
+/// <summary>
+/// The question that is asked before another app opens, together with an image of that app. The question contains the
+/// name of the app.
+/// </summary>
 /// <remarks>Telemetry and the configuration call this type of question "ExitShapeImage".</remarks>
 public sealed class ExitGateImageChallenge : ExitGateChallenge
 {

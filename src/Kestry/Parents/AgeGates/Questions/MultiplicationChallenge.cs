@@ -2,7 +2,8 @@ using System.Globalization;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Asks for the product of two small numbers. Only used if it is requested: the default is a <see cref="SequenceChallenge"/>.</summary>
+/// <summary>Asks for the product of two small numbers.</summary>
+/// <remarks>Only used if it is requested: the default is a <see cref="SequenceChallenge"/>.</remarks>
 public sealed class MultiplicationChallenge : AgeGateChallenge, IAnswerableChallenge
 {
     private const int MaxDraws = 200;
@@ -30,7 +31,8 @@ public sealed class MultiplicationChallenge : AgeGateChallenge, IAnswerableChall
         Title = AgeGateUtilities.GetLocalizedText("AGEGATE_MULTIPLICATION");
     }
 
-    /// <summary>Returns the number in the digits of the player's language. Digits without a translation stay as they are.</summary>
+    /// <summary>Returns the number in the digits of the player's language.</summary>
+    /// <remarks>Digits without a translation stay as they are.</remarks>
     public static string LocalizeNumber(int value) =>
         string.Concat(value.ToString(CultureInfo.InvariantCulture).Select(static digit => AgeGateUtilities.GetLocalizedText($"AGEGATE_DIGIT_{digit}", null) is { Length: > 0 } text ? text : digit.ToString()));
 

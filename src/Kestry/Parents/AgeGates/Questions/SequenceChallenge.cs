@@ -27,8 +27,14 @@ public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
             while (i == 1 && digits[1] == digits[0]);
     });
 
-    /// <summary>Writes the digits as words in the language of the game. If the operating system uses another language, a second line repeats them in that one.</summary>
-    /// <remarks>Otherwise, parents who have chosen a language that they can't read could never open the settings again to change it.</remarks>
+    /// <summary>
+    /// Writes the digits as words in the language of the game. If the operating system uses another language, a second
+    /// line repeats them in that one.
+    /// </summary>
+    /// <remarks>
+    /// Otherwise, parents who have chosen a language that they can't read could never open the settings again to change
+    /// it.
+    /// </remarks>
     public static string CreatePrompt(string answer)
     {
         var prompt = SpellOut(answer, AgeGateUtilities.GetLocalizedText);

@@ -99,9 +99,12 @@ public sealed class ShapeImageChallenge : ShapeChallenge
     }
 }
 
-/// <summary>Describes the other app to which an age gate leads. The values are from the parameters that were passed to the gate.</summary>
+/// <summary>Describes the other app to which an age gate leads.</summary>
+/// <remarks>The values are from the parameters that were passed to the gate.</remarks>
 /// <param name="Mask">Hides the parts of the image where the mask is transparent.</param>
-/// <param name="MessageDelay">Seconds for which the result of an answer is shown. Null for the default of the age gate.</param>
+/// <param name="MessageDelay">
+/// Seconds for which the result of an answer is shown. Null for the default of the age gate.
+/// </param>
 public readonly record struct AppImage(Texture? Image, Texture? Mask, string AppName, float? MessageDelay)
 {
     /// <summary>Parameters of the wrong type are ignored.</summary>

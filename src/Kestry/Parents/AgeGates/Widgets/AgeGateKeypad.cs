@@ -4,7 +4,8 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// All buttons with which players can answer an age gate: digits, shapes, and shirts with images. Only those of the current challenge are active.
+/// All buttons with which players can answer an age gate: digits, shapes, and shirts with images. Only those of the
+/// current challenge are active.
 /// </summary>
 public sealed class AgeGateKeypad : Component, IAgeGateKeypad
 {

@@ -2,7 +2,9 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Lets the player select the buttons of the current challenge, and the close button above them, with the arrow keys.</summary>
+/// <summary>
+/// Lets the player select the buttons of the current challenge, and the close button above them, with the arrow keys.
+/// </summary>
 public sealed class AgeGateNavigationLayout : NavigationLayout
 {
     [Authored] private NavigationGroup?[] _navigationGroups = [];

@@ -3,7 +3,10 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Shows and hides the parts of the age gate's view. There is a layout for each kind of answer button: digits, shapes, and T-shirts.</summary>
+/// <summary>
+/// Shows and hides the parts of the age gate's view. There is a layout for each kind of answer button: digits, shapes,
+/// and T-shirts.
+/// </summary>
 /// <remarks>Shapes and T-shirts can be shown together with an image of the app that the age gate leads to.</remarks>
 public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 {
@@ -52,7 +55,8 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     public bool ShowTitle { get; set => SetActive(_titleText, field = value); } = true;
     public bool ShowExitGateESRBLogo { set => SetActive(_exitGateESRBLogo, value); }
 
-    /// <summary>If false, the button ignores taps. It stays visible, because it may be the background of the view.</summary>
+    /// <summary>If false, the button ignores taps.</summary>
+    /// <remarks>It stays visible, because it may be the background of the view.</remarks>
     public bool FullScreenCloseButtonEnabled
     {
         get;
@@ -80,7 +84,8 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     // ---- Layouts ----
 
     /// <summary>
-    /// Shows the buttons with digits, and hides those that look like shapes or shirts. Also restores the close button, the background and the panel height.
+    /// Shows the buttons with digits, and hides those that look like shapes or shirts. Also restores the close button,
+    /// the background and the panel height.
     /// </summary>
     public void ShowNumbers()
     {

@@ -2,7 +2,9 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Makes a black image lighter while its button is pressed, because making it darker would have no visible effect.</summary>
+/// <summary>
+/// Makes a black image lighter while its button is pressed, because making it darker would have no visible effect.
+/// </summary>
 public sealed class PressedButtonEffect : PressedEffect
 {
     private const float MaxDistanceSquared = 1e-10f;
@@ -21,7 +23,9 @@ public sealed class PressedButtonEffect : PressedEffect
     private static bool IsBlack(Color color) => Vector4.DistanceSquared(color.AsVector, Color.Black.AsVector) < MaxDistanceSquared;
 }
 
-/// <summary>Shakes the button while it is the selected UI element. Disables itself when it is created, so code has to enable it.</summary>
+/// <summary>
+/// Shakes the button while it is the selected UI element. Disables itself when it is created, so code has to enable it.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ShakeButtonEffect : KUIButtonEffect
 {
@@ -40,7 +44,8 @@ public sealed class ShakeButtonEffect : KUIButtonEffect
         Enabled = false;
     }
 
-    /// <summary>Stops shaking the button. If it is hidden while it is selected, there is no deselect event that would stop the shaking.</summary>
+    /// <summary>Stops shaking the button.</summary>
+    /// <remarks>If it is hidden while it is selected, there is no deselect event that would stop the shaking.</remarks>
     protected override void OnDisabled()
     {
         base.OnDisabled();

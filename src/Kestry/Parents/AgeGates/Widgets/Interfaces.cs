@@ -17,7 +17,8 @@ public interface IAgeGateViewUi
 /// <summary>The buttons with which players answer the challenge of an age gate.</summary>
 public interface IAgeGateKeypad
 {
-    /// <summary>Called with the value of the button, and with its text in the player's language. The text is empty if it is the same as the value.</summary>
+    /// <summary>Called with the value of the button, and with its text in the player's language.</summary>
+    /// <remarks>The text is empty if it is the same as the value.</remarks>
     Action<string, string>? ButtonReleased { get; set; }
     Action? OkButtonReleased { get; set; }
     Action? ResetInputButtonReleased { get; set; }

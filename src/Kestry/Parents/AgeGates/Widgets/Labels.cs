@@ -27,7 +27,8 @@ public sealed class AgeGateLabels : Component, IAgeGateLabels
     }
 }
 
-/// <summary>Shows the question of an exit gate, which leads to another app. The question is one sentence that is split into several text elements.</summary>
+/// <summary>Shows the question of an exit gate, which leads to another app.</summary>
+/// <remarks>The question is one sentence that is split into several text elements.</remarks>
 public sealed class ExitGateTitleText : Component
 {
     private const string AppNamePlaceholder = "[APP_NAME]";
@@ -57,8 +58,8 @@ public sealed class ExitGateTitleText : Component
 }
 
 /// <summary>
-/// Shows testers the correct answer to the question of an age gate. If the gate asks for an access code, the code is never shown. Hidden until its scene object
-/// is activated.
+/// Shows testers the correct answer to the question of an age gate. If the gate asks for an access code, the code is
+/// never shown. Hidden until its scene object is activated.
 /// </summary>
 public sealed class ChallengePromptDebugUI : Component
 {

@@ -24,7 +24,10 @@ namespace Kestry.Legal
         }
     }
 
-    /// <summary>Opens a web page when the button is pressed, with an age gate before it unless <see cref="UseAgeGate"/> is false.</summary>
+    /// <summary>
+    /// Opens a web page when the button is pressed, with an age gate before it unless <see cref="UseAgeGate"/> is
+    /// false.
+    /// </summary>
     public class OpenLinkButtonEffect : KUIButtonEffect
     {
         [Authored] private KUIText? _linkText = null;
@@ -57,7 +60,9 @@ namespace Kestry.Legal
 
 namespace Kestry.Legal.UI
 {
-    /// <summary>Opens the rating board's web page when its logo is pressed, if the remote configuration allows this.</summary>
+    /// <summary>
+    /// Opens the rating board's web page when its logo is pressed, if the remote configuration allows this.
+    /// </summary>
     public sealed class ESRBButtonEffect : OpenLinkButtonEffect
     {
         protected override void OnButtonPressed(IKUIButton button)

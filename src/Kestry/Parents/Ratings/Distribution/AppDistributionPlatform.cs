@@ -1,6 +1,7 @@
 namespace Kestry.Ratings.Distribution;
 
-/// <summary>The app store that the app was installed from. It has a page about the app, and players can rate the app there.</summary>
+/// <summary>The app store that the app was installed from.</summary>
+/// <remarks>It has a page about the app, and players can rate the app there.</remarks>
 public abstract class AppDistributionPlatform
 {
     static AppDistributionPlatform() => Statics.Resetting += static () => Configuration = null;
@@ -31,7 +32,8 @@ public abstract class AppDistributionPlatform
         OpenPage(appIdentifier, ToQueryString(parameters)!);
     }
 
-    /// <summary>Asks the player for a rating with the app's own dialog. Overridden for stores that can provide a dialog.</summary>
+    /// <summary>Asks the player for a rating with the app's own dialog.</summary>
+    /// <remarks>Overridden for stores that can provide a dialog.</remarks>
     public virtual void TriggerRating() => ShowPrompt();
 
     public static void ShowPrompt() => new RateThisAppDialogBuilder { UseAgeGate = Configuration?.UseAgeGate ?? true, MaxAgeGateAttempts = 2 }.Show();

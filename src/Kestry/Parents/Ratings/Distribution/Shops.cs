@@ -3,7 +3,8 @@ using Kestry.Platforms;
 
 namespace Kestry.Ratings.Distribution;
 
-/// <summary>Asks for ratings with the store's own dialog, if the device has one. Otherwise the app shows its own.</summary>
+/// <summary>Asks for ratings with the store's own dialog, if the device has one.</summary>
+/// <remarks>Otherwise the app shows its own.</remarks>
 public sealed class GooglePlay : AppDistributionPlatform
 {
     protected override string IdentifierKey => "id";
@@ -21,7 +22,10 @@ public sealed class AmazonAppStore : AppDistributionPlatform
     protected override string IdentifierKey => "p";
 }
 
-/// <summary>The address of a page in this store contains an ID. Before the app can open the page, it has to request this ID from the store.</summary>
+/// <summary>
+/// The address of a page in this store contains an ID. Before the app can open the page, it has to request this ID from
+/// the store.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed partial class AppleAppStore : AppDistributionPlatform
 {

@@ -7,12 +7,18 @@ internal interface IDevice
 {
     bool IsInternal { get; }
     string Name { get; }
-    /// <summary>True if being connected to the publisher's internal network is enough for the device to count as one of the publisher's own.</summary>
+    /// <summary>
+    /// True if being connected to the publisher's internal network is enough for the device to count as one of the
+    /// publisher's own.
+    /// </summary>
     bool UseNetworkValidation { get; }
     void Log(string message);
 }
 
-/// <summary>Detects the publisher's own devices by their name, which contains the publisher's name, or by a file in the user folder.</summary>
+/// <summary>
+/// Detects the publisher's own devices by their name, which contains the publisher's name, or by a file in the user
+/// folder.
+/// </summary>
 internal sealed class AndroidDevice : IDevice
 {
     private const string PublisherName = "kestry", FolderName = ".KestryGameFiles", FileName = "internaldevice.json";

@@ -27,7 +27,8 @@ internal sealed class NetworkFileRequest
     }
 }
 
-/// <summary>Accepts a server if its certificate contains the expected public key. Nothing else in the certificate is checked.</summary>
+/// <summary>Accepts a server if its certificate contains the expected public key.</summary>
+/// <remarks>Nothing else in the certificate is checked.</remarks>
 /// <param name="publicKey">In hexadecimal digits, as in the certificate.</param>
 internal sealed class CertificateHandler(string publicKey) : Engine.CertificateHandler
 {

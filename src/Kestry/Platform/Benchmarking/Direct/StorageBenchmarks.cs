@@ -36,7 +36,8 @@ public abstract class StorageBenchmarkAsset : DirectBenchmarkAsset
     protected virtual void Prepare(string path) { }
     protected abstract FileStream Open(string path);
     /// <summary>
-    /// Writes the buffer to the file, or fills the buffer from the file, depending on the benchmark. Returns the number of bytes written or read.
+    /// Writes the buffer to the file, or fills the buffer from the file, depending on the benchmark. Returns the number
+    /// of bytes written or read.
     /// </summary>
     protected abstract int Transfer(FileStream file, byte[] buffer);
 }
@@ -65,7 +66,8 @@ public sealed class StorageReadSpeedBenchmarkAsset : StorageBenchmarkAsset
     protected override FileStream Open(string path) => File.OpenRead(path);
 
     /// <summary>
-    /// Reads from the file. When the end is reached, the next call starts again at the beginning: empty reads would falsify the measured speed.
+    /// Reads from the file. When the end is reached, the next call starts again at the beginning: empty reads would
+    /// falsify the measured speed.
     /// </summary>
     protected override int Transfer(FileStream file, byte[] buffer)
     {

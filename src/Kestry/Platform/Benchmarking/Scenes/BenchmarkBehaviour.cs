@@ -1,6 +1,7 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>A benchmark that measures over many frames in its own scene. If memory runs low, the benchmark ends and keeps its score so far.</summary>
+/// <summary>A benchmark that measures over many frames in its own scene.</summary>
+/// <remarks>If memory runs low, the benchmark ends and keeps its score so far.</remarks>
 public abstract class BenchmarkBehaviour : Component, IBenchmark
 {
     private const int TargetFrameRate = 60;

@@ -1,6 +1,8 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>Displays values of a benchmark while it is running. Hidden until another object in the scene activates it.</summary>
+/// <summary>
+/// Displays values of a benchmark while it is running. Hidden until another object in the scene activates it.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class BenchmarkDisplay : Component
 {

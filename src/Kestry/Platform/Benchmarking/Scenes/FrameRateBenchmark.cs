@@ -3,11 +3,16 @@ namespace Kestry.Benchmarking;
 public abstract class FrameRateBenchmarkSettings
 {
     [Authored] public int FrameRateThreshold { get; set; } = 30;
-    /// <summary>The benchmark ends if the load could not be increased for this many seconds, usually because the frame rate is too low.</summary>
+    /// <summary>
+    /// The benchmark ends if the load could not be increased for this many seconds, usually because the frame rate is
+    /// too low.
+    /// </summary>
     [Authored] public float IdleTimeout { get; set => field = Math.Max(0, value); } = 3;
 }
 
-/// <summary>A benchmark that makes its scene harder and harder to draw, until the frame rate falls below a threshold.</summary>
+/// <summary>
+/// A benchmark that makes its scene harder and harder to draw, until the frame rate falls below a threshold.
+/// </summary>
 public abstract class FrameRateBenchmarkBehaviour<TSettings> : BenchmarkBehaviour where TSettings : FrameRateBenchmarkSettings, new()
 {
     [Authored] private FrameRateStatistics? _statistics = null;
@@ -29,6 +34,7 @@ public abstract class FrameRateBenchmarkBehaviour<TSettings> : BenchmarkBehaviou
         else if ((_idleTimer += Clock.UnscaledDelta) >= Settings.IdleTimeout) End();
     }
 
-    /// <summary>Makes the scene harder to draw, for example by adding particles or lights. Returns false if this is not possible any more.</summary>
+    /// <summary>Makes the scene harder to draw, for example by adding particles or lights.</summary>
+    /// <remarks>Returns false if this is not possible any more.</remarks>
     protected abstract bool IncreaseLoad();
 }

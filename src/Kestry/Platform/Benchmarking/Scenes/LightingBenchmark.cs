@@ -1,6 +1,8 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>The shadow settings of one quality level. The lighting benchmark tests several levels, one after another.</summary>
+/// <summary>
+/// The shadow settings of one quality level. The lighting benchmark tests several levels, one after another.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 [Known]
 public sealed class ShadowQualitySettings
@@ -39,7 +41,8 @@ public sealed class ShadowQualitySettings
 [Known]
 public sealed class LightingBenchmarkSettings : FrameRateBenchmarkSettings
 {
-    /// <summary>The quality levels to test, lowest first. The values of the first one are ignored: the benchmark starts with the current settings.</summary>
+    /// <summary>The quality levels to test, lowest first.</summary>
+    /// <remarks>The values of the first one are ignored: the benchmark starts with the current settings.</remarks>
     [Authored] public ShadowQualitySettings[] ShadowQualitySettings { get; set; } = [];
 }
 
@@ -53,7 +56,8 @@ public sealed class LightingBenchmarkAsset : BenchmarkSceneAsset<LightingBenchma
     protected override void Configure(LightingBenchmarkBehaviour behaviour) => behaviour.Settings = _settings;
 }
 
-/// <summary>Tests one shadow quality after another, until the frame rate drops. In each test, the lights are turned on one by one.</summary>
+/// <summary>Tests one shadow quality after another, until the frame rate drops.</summary>
+/// <remarks>In each test, the lights are turned on one by one.</remarks>
 public sealed class LightingBenchmarkBehaviour : FrameRateBenchmarkBehaviour<LightingBenchmarkSettings>
 {
     private const int PixelLights = 4, FramesPerStep = 30;

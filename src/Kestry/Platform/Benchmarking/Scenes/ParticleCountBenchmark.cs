@@ -21,7 +21,9 @@ public sealed class ParticleCountBenchmarkAsset : BenchmarkSceneAsset<ParticleCo
     protected override void Configure(ParticleCountBenchmarkBehaviour behaviour) => behaviour.Settings = _settings;
 }
 
-/// <summary>Adds particles until the frame rate drops, or until they would need more than a hundredth of the device's memory.</summary>
+/// <summary>
+/// Adds particles until the frame rate drops, or until they would need more than a hundredth of the device's memory.
+/// </summary>
 public sealed class ParticleCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<ParticleCountBenchmarkSettings>
 {
     private const int MemoryDivisor = 100;

@@ -3,7 +3,10 @@ using Kestry.Platforms;
 
 namespace Kestry.Flow;
 
-/// <summary>Surrounds the system dialog that asks for camera access, and points at its "OK" button. Closes when the player has answered.</summary>
+/// <summary>
+/// Surrounds the system dialog that asks for camera access, and points at its "OK" button. Closes when the player has
+/// answered.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class PermissionsGuide : View
 {

@@ -9,7 +9,8 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
     public float StartVelocity { get; protected set; }
     /// <summary>In world units per second squared.</summary>
     public float Decceleration { get; set; } = controller.Decceleration;
-    /// <summary>A tap can stop the list while it moves. If true, such a tap does nothing else. If false, it also counts as a tap on the touched item.</summary>
+    /// <summary>A tap can stop the list while it moves.</summary>
+    /// <remarks>If true, such a tap does nothing else. If false, it also counts as a tap on the touched item.</remarks>
     public bool IgnoreTapOnScrollingMomentum { get; set; } = controller.IgnoreTapOnScrollingMomentum;
     /// <summary>How far <see cref="Scroll360"/> still has to scroll, in world units.</summary>
     public float RemainingDistanceToAutoScroll { get; protected set; }
@@ -38,7 +39,9 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
         ScrollItemController.NotifyObservers(touch);
     }
 
-    /// <summary>Keeps the list scrolling after a touch has ended, at first with the speed of the last touch movement.</summary>
+    /// <summary>
+    /// Keeps the list scrolling after a touch has ended, at first with the speed of the last touch movement.
+    /// </summary>
     protected virtual void StartScrollMomentum(ScrollTouchController touch)
     {
         float distance = Axis.Along(touch.DragPositionOffSet - ScrollStartPosition) * Axis.Sign;
@@ -46,7 +49,9 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
         if (distance != 0 && time > 0) ScrollAtMomemtumVelocity((float)(distance / time));
     }
 
-    /// <param name="momentumVelocity">In world units per second. A positive value moves the content towards larger world coordinates.</param>
+    /// <param name="momentumVelocity">
+    /// In world units per second. A positive value moves the content towards larger world coordinates.
+    /// </param>
     public void ScrollAtMomemtumVelocity(float momentumVelocity)
     {
         StartVelocity = CurrentVelocity = Math.Abs(momentumVelocity);

@@ -1,6 +1,7 @@
 namespace Kestry.UI.Scrollers.Behaviours;
 
-/// <summary>Scrolls by one item with each swipe. After any other movement, the list stops at the item that is closest to the centre.</summary>
+/// <summary>Scrolls by one item with each swipe.</summary>
+/// <remarks>After any other movement, the list stops at the item that is closest to the centre.</remarks>
 public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBehaviour(controller)
 {
     public const float MaxScrollThreshold = 0.5f, MinScrollThreshold = 0.01f;
@@ -14,7 +15,8 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
     /// <summary>Minimum speed of a swipe, in world units per second.</summary>
     public float VelocityThreshold { get; set; } = controller.VelocityThreshold;
     /// <summary>
-    /// A slow drag of at least this length moves the list to the next item. Given as a fraction of <see cref="ScrollItemController.GetSelectedItemSpace"/>.
+    /// A slow drag of at least this length moves the list to the next item. Given as a fraction of
+    /// <see cref="ScrollItemController.GetSelectedItemSpace"/>.
     /// </summary>
     public float ScrollThreshold { get; set => field = value <= 0 ? MinScrollThreshold : Math.Min(value, MaxScrollThreshold); } = controller.ScrollThreshold;
 

@@ -3,10 +3,12 @@ using Kestry.Pausing;
 namespace Kestry.UI.Scrollers.Behaviours;
 
 /// <summary>
-/// Moves the containers of a list. They follow a touch, or scroll to a certain item. A container that leaves the view is reused at the other end.
+/// Moves the containers of a list. They follow a touch, or scroll to a certain item. A container that leaves the view
+/// is reused at the other end.
 /// </summary>
 /// <remarks>
-/// "Upwards" always means the direction in which the content moves to show later items: up in a vertical list, and to the left in a horizontal one.
+/// "Upwards" always means the direction in which the content moves to show later items: up in a vertical list, and to
+/// the left in a horizontal one.
 /// </remarks>
 public class ScrollBehaviour(ScrollItemController controller)
 {
@@ -19,11 +21,13 @@ public class ScrollBehaviour(ScrollItemController controller)
     public double ScrollStartTime { get; protected set; }
     /// <summary>The position of the whole list, from which its next movement starts.</summary>
     public Vector3 PreviousPosition { get; protected set; }
-    /// <summary>The position of the whole list before a touch last moved it. Used to calculate the speed of the movement.</summary>
+    /// <summary>The position of the whole list before a touch last moved it.</summary>
+    /// <remarks>Used to calculate the speed of the movement.</remarks>
     public Vector3 ScrollStartPosition { get; protected set; }
     /// <summary>Whether the list is moving automatically.</summary>
     public bool IsScrolling { get; protected set; }
-    /// <summary>Whether the list has moved since it last came to rest. If so, a touch on an item is not a tap.</summary>
+    /// <summary>Whether the list has moved since it last came to rest.</summary>
+    /// <remarks>If so, a touch on an item is not a tap.</remarks>
     public bool IsScrollControllerMoved { get; protected set; }
     public bool IsInitialized { get; private set; }
     public float ScrollVelocity { get; set; } = controller.ScrollVelocity;
@@ -35,14 +39,21 @@ public class ScrollBehaviour(ScrollItemController controller)
     public bool IsItemContainerDragged { get; protected set; }
     /// <summary>Whether the list scrolls without a target, until it is stopped.</summary>
     public bool IsScrollLooping { get; protected set; }
-    /// <summary>Whether the last touch movement was roughly parallel to the scroll axis, so that it scrolled the list.</summary>
+    /// <summary>
+    /// Whether the last touch movement was roughly parallel to the scroll axis, so that it scrolled the list.
+    /// </summary>
     public bool IsWinthinDragAngle { get; protected set; }
     public float SnapSpeed { get; set => field = Math.Max(0, value); } = Math.Max(0, controller.SnapSpeed);
-    /// <summary>While this is true, the list scrolls past the item <see cref="ScrollToIndex"/> instead of stopping there.</summary>
+    /// <summary>
+    /// While this is true, the list scrolls past the item <see cref="ScrollToIndex"/> instead of stopping there.
+    /// </summary>
     public bool IgnoreScrollOnIndex { get; protected set; }
     public float CurrentVelocity { get; protected set; } = controller.ScrollVelocity;
     public int ScrollToIndex { get; protected set; }
-    /// <summary>The direction in which automatic scrolling moves the content: 1 towards larger world coordinates, -1 towards smaller ones.</summary>
+    /// <summary>
+    /// The direction in which automatic scrolling moves the content: 1 towards larger world coordinates, -1 towards
+    /// smaller ones.
+    /// </summary>
     public float ScrollDirectionModifier { get; protected set; } = -1;
     public virtual bool IsScrollable { get; set; } = true;
     /// <summary>Whether automatic scrolling stops while the game is paused.</summary>
@@ -69,7 +80,8 @@ public class ScrollBehaviour(ScrollItemController controller)
         (TopIndex, BottomIndex) = (controller.GetTopIndex(), controller.GetBottomIndex());
     }
 
-    /// <summary>Resets the indices of the two outermost containers. Called after each new layout, which places the containers in their order.</summary>
+    /// <summary>Resets the indices of the two outermost containers.</summary>
+    /// <remarks>Called after each new layout, which places the containers in their order.</remarks>
     public virtual void ResetBounds() => (TopIndex, BottomIndex) = (0, ScrollItemController.ItemContainers.Count - 1);
 
     public virtual void ResetScrollState() =>
@@ -196,7 +208,9 @@ public class ScrollBehaviour(ScrollItemController controller)
         }
     }
 
-    /// <summary>Whether the list is scrolling to a certain item, <see cref="ScrollToIndex"/>, and will stop there.</summary>
+    /// <summary>
+    /// Whether the list is scrolling to a certain item, <see cref="ScrollToIndex"/>, and will stop there.
+    /// </summary>
     protected virtual bool HasTarget => !IsScrollLooping;
 
     /// <summary>Moves the list by the distance for this frame, but never beyond its target.</summary>
@@ -215,7 +229,8 @@ public class ScrollBehaviour(ScrollItemController controller)
     }
 
     /// <summary>
-    /// Returns the distance to the item <see cref="ScrollToIndex"/>. It is infinite if no container shows the item yet, or if the list is moving away from it.
+    /// Returns the distance to the item <see cref="ScrollToIndex"/>. It is infinite if no container shows the item yet,
+    /// or if the list is moving away from it.
     /// </summary>
     private float GetDistanceToTarget()
     {
@@ -255,14 +270,17 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     // ---- Movement ----
 
-    /// <param name="listPosition">The new position of the list as a whole. Each container adds its own offset to this position.</param>
+    /// <param name="listPosition">
+    /// The new position of the list as a whole. Each container adds its own offset to this position.
+    /// </param>
     /// <returns>False if the list has reached its end. This also ends the scroll.</returns>
     public virtual bool MoveUpwards(Vector3 listPosition) => Move(listPosition, upwards: true);
     /// <inheritdoc cref="MoveUpwards"/>
     public virtual bool MoveDownwards(Vector3 listPosition) => Move(listPosition, upwards: false);
 
     /// <summary>
-    /// Moves the whole list by a distance. Starts from the current positions of the containers, because they may have moved together with their view.
+    /// Moves the whole list by a distance. Starts from the current positions of the containers, because they may have
+    /// moved together with their view.
     /// </summary>
     private void MoveBy(float distance, bool upwards)
     {
@@ -297,7 +315,8 @@ public class ScrollBehaviour(ScrollItemController controller)
         transform.Position = Axis.MoveTo(transform.Position, along);
     }
 
-    /// <summary>Returns false if the list has reached its end in this direction. If it has moved beyond the end, also moves it back.</summary>
+    /// <summary>Returns false if the list has reached its end in this direction.</summary>
+    /// <remarks>If it has moved beyond the end, also moves it back.</remarks>
     protected virtual bool CanMove(Vector3 listPosition, bool upwards) => CanMove(listPosition, upwards, isCentered: false);
 
     /// <param name="isCentered">Whether the last item stops at the centre instead of the edge of the view.</param>
@@ -323,7 +342,8 @@ public class ScrollBehaviour(ScrollItemController controller)
     }
 
     /// <summary>
-    /// Moves the content of the list back if it was dragged beyond its end. The list then stays at its end until the touch moves in the opposite direction.
+    /// Moves the content of the list back if it was dragged beyond its end. The list then stays at its end until the
+    /// touch moves in the opposite direction.
     /// </summary>
     protected virtual void OffsetContainers(float offset, Vector3 containerOffset)
     {
@@ -340,7 +360,8 @@ public class ScrollBehaviour(ScrollItemController controller)
         for (int pass = 0; pass < ItemCount; pass++)         // after a long drag, a container may have to be reused several times
         {
             int leaving = upwards ? TopIndex : BottomIndex, last = upwards ? BottomIndex : TopIndex;
-            // Reuse a container as soon as it has left the view completely. In a short looping list, the other end may need it immediately.
+            // Reuse a container as soon as it has left the view completely. In a short looping list, the other end may
+            // need it immediately.
             if ((list.AlongOf(leaving) - edge) * direction < Axis.LengthOf(list.BoundsOf(leaving).Extents) - Tolerance) return;
             int shown = list.ScrollItemReferenceIndex[last], next = upwards ? list.GetNextDataIndex(shown) : list.GetPreviousDataIndex(shown);
             if (!list.IsLoopable && (next - shown) * direction <= 0) return;

@@ -3,7 +3,9 @@ using Kestry.TouchInput;
 namespace Kestry.UI.Scrollers.Draggable;
 
 /// <summary>A container that can be dragged out of its tray, at right angles to the scroll direction.</summary>
-/// <remarks>When the container has been dragged out, it stays with the touch, and a copy replaces it in the tray.</remarks>
+/// <remarks>
+/// When the container has been dragged out, it stays with the touch, and a copy replaces it in the tray.
+/// </remarks>
 public class DraggableItemContainer : ItemContainer
 {
     private Vector3? _lastValidPosition;
@@ -32,7 +34,8 @@ public class DraggableItemContainer : ItemContainer
         }
     }
 
-    /// <summary>Raised when the container is dragged out of its tray, before a copy replaces it there. Subscribing twice has no effect.</summary>
+    /// <summary>Raised when the container is dragged out of its tray, before a copy replaces it there.</summary>
+    /// <remarks>Subscribing twice has no effect.</remarks>
     public event Action<DraggableItemContainer> OnItemDraggedOut
     {
         add
@@ -48,7 +51,8 @@ public class DraggableItemContainer : ItemContainer
 
     private bool IsDraggable => ScrollDataItem is DraggableScrollDataItem { IsDraggable: true };
 
-    /// <summary>A touch without a valid position can change the position of the container to NaN. In this case, the last valid position is restored.</summary>
+    /// <summary>A touch without a valid position can change the position of the container to NaN.</summary>
+    /// <remarks>In this case, the last valid position is restored.</remarks>
     protected override void Update()
     {
         if (!float.IsNaN(Transform.Position.X)) _lastValidPosition = Transform.Position;
@@ -86,7 +90,8 @@ public class DraggableItemContainer : ItemContainer
         CurrentTouchedPosition = PointUnder(touch);
         if (HasBeenCloned)                                   // the container was dragged out, so it stays with the touch, whatever happens to the tray
         {
-            // A container that was dropped, but not destroyed, can be dragged again. The drop has reset its states, so set them again.
+            // A container that was dropped, but not destroyed, can be dragged again. The drop has reset its states, so
+            // set them again.
             (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);
             Transform.Position = (CurrentTouchedPosition + OffSet) with { Z = Transform.Position.Z };
             NotifyObservers(null);

@@ -1,9 +1,11 @@
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Manages the containers that were dragged out of a tray. For each of them, creates a copy that stays in the tray.</summary>
+/// <summary>Manages the containers that were dragged out of a tray.</summary>
+/// <remarks>For each of them, creates a copy that stays in the tray.</remarks>
 public class DraggableItemContainerManager : Component
 {
-    /// <summary>Distance from a container that is dragged out of a tray to the copy that stays in the tray. The dragged container is drawn in front.</summary>
+    /// <summary>Distance from a container that is dragged out of a tray to the copy that stays in the tray.</summary>
+    /// <remarks>The dragged container is drawn in front.</remarks>
     public const float DraggableItemContainerZoffset = 0.01f;
 
     public List<SceneObject> CurrentDraggableItemContainers { get; } = [];
@@ -39,8 +41,14 @@ public class DraggableItemContainerManager : Component
         return copy;
     }
 
-    /// <summary>Exchanges the objects in the two containers, so that the item's original object stays in the tray, and the player drags a copy of it.</summary>
-    /// <remarks>The dragged container can be destroyed after the drag, together with the object in it. The original object must not be lost.</remarks>
+    /// <summary>
+    /// Exchanges the objects in the two containers, so that the item's original object stays in the tray, and the
+    /// player drags a copy of it.
+    /// </summary>
+    /// <remarks>
+    /// The dragged container can be destroyed after the drag, together with the object in it. The original object must
+    /// not be lost.
+    /// </remarks>
     private static void SwapDisplayedObjects(ItemContainer source, ItemContainer copy)
     {
         if (source.Item is not { } own || own == null || own.Transform.Parent != source.Transform) return;

@@ -4,7 +4,8 @@ namespace Kestry.UI.Scrollers.Draggable;
 public class DraggableScrollItemController : ScrollItemController
 {
     /// <summary>
-    /// How far a touch has to move at right angles to the tray before it drags an item out, in world units: x for vertical trays, y for horizontal ones.
+    /// How far a touch has to move at right angles to the tray before it drags an item out, in world units: x for
+    /// vertical trays, y for horizontal ones.
     /// </summary>
     [Authored] public Vector2 ItemDragDeltaTolerance { get; set; } = new(30);
     /// <summary>If null, items cannot be dragged out of the tray.</summary>

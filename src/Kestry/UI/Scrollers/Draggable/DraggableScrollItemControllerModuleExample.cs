@@ -3,7 +3,8 @@ using Kestry.UI.Components;
 namespace Kestry.UI.Scrollers.Draggable;
 
 /// <summary>
-/// Example of how to use a list whose items can be dragged out. Writes its events to text objects in the scene or, if there are none, to the log.
+/// Example of how to use a list whose items can be dragged out. Writes its events to text objects in the scene or, if
+/// there are none, to the log.
 /// </summary>
 public class DraggableScrollItemControllerModuleExample : ItemManager
 {

@@ -3,7 +3,8 @@ using Kestry.TouchInput;
 namespace Kestry.UI.Scrollers.Draggable;
 
 /// <summary>
-/// An object that was created when the player dragged an item out of a tray and released it in the scene. It can be moved, rotated and scaled.
+/// An object that was created when the player dragged an item out of a tray and released it in the scene. It can be
+/// moved, rotated and scaled.
 /// </summary>
 public class DroppedItem : Component
 {
@@ -12,7 +13,8 @@ public class DroppedItem : Component
     [Authored] public AudioClip? SfxTouchEnd { get; set; }
     [Authored] public string ItemId { get; set; } = "";
 
-    /// <summary>Returns false if the item cannot be loaded. If there is no template for its ID, also destroys this object.</summary>
+    /// <summary>Returns false if the item cannot be loaded.</summary>
+    /// <remarks>If there is no template for its ID, also destroys this object.</remarks>
     public bool LoadDropItem(string itemId)
     {
         ItemId = itemId;

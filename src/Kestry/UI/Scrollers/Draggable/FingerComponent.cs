@@ -30,7 +30,9 @@ public class FingerComponent : Component
 
     public void SetInactive() => (_onFingerEnded, FingerId) = (null, -1);
 
-    /// <summary>Places this component at the current position of its touch, without counting this as a movement of the touch.</summary>
+    /// <summary>
+    /// Places this component at the current position of its touch, without counting this as a movement of the touch.
+    /// </summary>
     public void InitPosition()
     {
         FollowTouch();
@@ -39,7 +41,8 @@ public class FingerComponent : Component
 
     public bool IsMoving(bool useThreshold) => useThreshold ? DeltaPosition.Length() > MoveThreshold : DeltaPosition.LengthSquared() >= 1e-10f;
 
-    /// <summary>Returns whether the directions of the two touches differ by 90° at most. Also returns true if one of the touches is not moving.</summary>
+    /// <summary>Returns whether the directions of the two touches differ by 90° at most.</summary>
+    /// <remarks>Also returns true if one of the touches is not moving.</remarks>
     public bool IsMovingInSameDirection(FingerComponent finger) => Vector3.Dot(DeltaPosition.Normalized(), finger.DeltaPosition.Normalized()) >= 0;
 
     protected override void Update()

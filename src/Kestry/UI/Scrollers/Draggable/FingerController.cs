@@ -1,7 +1,12 @@
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Tracks all fingers on the screen, and assigns them to the object that is being moved, rotated or scaled.</summary>
-/// <remarks>Reads the touch screen directly: two fingers of a hand can turn an object, but <see cref="Input"/> reports them as a single touch.</remarks>
+/// <summary>
+/// Tracks all fingers on the screen, and assigns them to the object that is being moved, rotated or scaled.
+/// </summary>
+/// <remarks>
+/// Reads the touch screen directly: two fingers of a hand can turn an object, but <see cref="Input"/> reports them as a
+/// single touch.
+/// </remarks>
 public class FingerController : Component
 {
     public const int MaxFingerCount = 5;
@@ -26,7 +31,8 @@ public class FingerController : Component
         _active.Clear();
     }
 
-    /// <summary>Starts tracking new touches, and stops tracking those that have ended. Can be called more than once per frame.</summary>
+    /// <summary>Starts tracking new touches, and stops tracking those that have ended.</summary>
+    /// <remarks>Can be called more than once per frame.</remarks>
     public void UpdateFingers()
     {
         foreach (int id in Input.Devices.Touches.Keys) Begin(id);
@@ -51,7 +57,8 @@ public class FingerController : Component
         _inactive.Enqueue(finger);
     }
 
-    /// <summary>Returns the touch with this ID, and assigns it to the caller. Returns null if it is not tracked, or already assigned.</summary>
+    /// <summary>Returns the touch with this ID, and assigns it to the caller.</summary>
+    /// <remarks>Returns null if it is not tracked, or already assigned.</remarks>
     public FingerComponent? GetFinger(int fingerId)
     {
         for (int i = _available.Count - 1; i >= 0; i--)
@@ -59,7 +66,8 @@ public class FingerController : Component
         return null;
     }
 
-    /// <summary>Returns the newest touch that is not assigned to an object, and assigns it to the caller. Returns null if there is none.</summary>
+    /// <summary>Returns the newest touch that is not assigned to an object, and assigns it to the caller.</summary>
+    /// <remarks>Returns null if there is none.</remarks>
     public FingerComponent? GetAvailableFinger() => _available.Count == 0 ? null : Take(_available.Count - 1);
 
     private FingerComponent Take(int index)

@@ -5,14 +5,16 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>How touches can change an object. One touch is enough to drag it. Rotating and scaling it takes two touches.</summary>
+/// <summary>How touches can change an object.</summary>
+/// <remarks>One touch is enough to drag it. Rotating and scaling it takes two touches.</remarks>
 public enum TransformType { Draggable, Rotatable, Scalable, All, None }
 
 /// <summary>Events that a <see cref="TransformableController"/> sends to its observers.</summary>
 public enum TransformableTouchStates { TouchStart, TouchMove, TouchEnd, TouchFail }
 
 /// <summary>
-/// Moves an object with one touch, and rotates and scales it with a second touch, which can be anywhere on the screen. Only one object can be held at a time.
+/// Moves an object with one touch, and rotates and scales it with a second touch, which can be anywhere on the screen.
+/// Only one object can be held at a time.
 /// </summary>
 public class TransformableController : Subject, ITouchable
 {
@@ -43,7 +45,8 @@ public class TransformableController : Subject, ITouchable
     public Vector3 Offset { get; private set; }
     public Vector3 CurrentTouchedPosition { get; private set; }
     /// <summary>
-    /// The camera that converts touches to positions in the scene. If this is not set, the camera through which the object was touched is used.
+    /// The camera that converts touches to positions in the scene. If this is not set, the camera through which the
+    /// object was touched is used.
     /// </summary>
     [Authored] public Camera? Camera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
     public float UnclampedScaleRatio { get; private set; } = 1;
@@ -76,8 +79,8 @@ public class TransformableController : Subject, ITouchable
     }
 
     /// <summary>
-    /// Cancels the touches that hold this object. Otherwise no other object could be held any more, and the observers would not learn that the touches have
-    /// ended.
+    /// Cancels the touches that hold this object. Otherwise no other object could be held any more, and the observers
+    /// would not learn that the touches have ended.
     /// </summary>
     protected override void OnDisabled() => TouchComponent?.TouchHandler.CancelAllTouches();
 
@@ -196,7 +199,8 @@ public class TransformableController : Subject, ITouchable
         Transform.LocalEuler = Transform.LocalEuler with { Z = rotation + _initialRotation };
     }
 
-    /// <summary>Uses the newest touch as <see cref="SecondFinger"/>. If there already is a second finger, it is replaced.</summary>
+    /// <summary>Uses the newest touch as <see cref="SecondFinger"/>.</summary>
+    /// <remarks>If there already is a second finger, it is replaced.</remarks>
     private void CheckForSecondFinger()
     {
         if (FirstFinger == null || s_fingerController == null || s_fingerController.GetAvailableFinger() is not { } finger) return;
@@ -209,7 +213,8 @@ public class TransformableController : Subject, ITouchable
     private void StartTracking(FingerComponent finger)
     {
         finger.SetCamera(TouchComponent?.TouchHandler.EventCamera);
-        // A FingerComponent keeps its distance from the camera when it follows a touch, so first move it to the object that the touch holds.
+        // A FingerComponent keeps its distance from the camera when it follows a touch, so first move it to the object
+        // that the touch holds.
         finger.Transform.Position = Transform.Position;
         finger.InitPosition();
     }

@@ -5,7 +5,10 @@ using Kestry.UI.Components.Text;
 namespace Kestry.UI.Scrollers.Draggable;
 
 /// <summary>An example of how to use a tray.</summary>
-/// <remarks>Extends another example by a separate camera for the trays, a table on which items can be dropped, and rolling credits.</remarks>
+/// <remarks>
+/// Extends another example by a separate camera for the trays, a table on which items can be dropped, and rolling
+/// credits.
+/// </remarks>
 public sealed class TrayExample : DraggableScrollItemControllerModuleExample
 {
     [Authored] private Camera? _camera = null;

@@ -3,12 +3,16 @@ using Kestry.Localization;
 
 namespace Kestry.UI.Components.Text;
 
-/// <summary>Keeps a label inside the box collider on the same object: breaks the text into lines, and shrinks the characters until it fits.</summary>
+/// <summary>
+/// Keeps a label inside the box collider on the same object: breaks the text into lines, and shrinks the characters
+/// until it fits.
+/// </summary>
 public class BoundedText : Component
 {
     [Authored] public bool IsMultiline;
     [Authored] public float CharacterSizeMin = 0.02f;
-    /// <summary>The character size is reduced in steps of this size until all lines fit. Each step is at most a tenth of the current character size.</summary>
+    /// <summary>The character size is reduced in steps of this size until all lines fit.</summary>
+    /// <remarks>Each step is at most a tenth of the current character size.</remarks>
     [Authored] public float MultilineCharacterSizeStep = 0.5f;
     [Authored] public Color TextColor = Color.Black;
     [Authored] public bool IgnoreTextColor;

@@ -27,7 +27,8 @@ public class Credits : Component, ITouchable
 
     [Authored] public string FileName = "";
     [Authored] public SceneObject? CreditsTextLineObj;
-    // If the credits scroll automatically, they begin at the bottom limit and disappear at the top limit. If not, they begin at the top limit.
+    // If the credits scroll automatically, they begin at the bottom limit and disappear at the top limit. If not, they
+    // begin at the top limit.
     [Authored] public Transform? TopLimitTransform;
     [Authored] public Transform? BottomLimitTransform;
     // The clipping shaders hide everything outside these limits.
@@ -80,7 +81,8 @@ public class Credits : Component, ITouchable
         }
     }
 
-    /// <summary>Starts with the first line. If there are no lines, the callback is called immediately, and the credits don't loop.</summary>
+    /// <summary>Starts with the first line.</summary>
+    /// <remarks>If there are no lines, the callback is called immediately, and the credits don't loop.</remarks>
     public void StartCredits(OnCreditsOverDelegate? creditsOverCallBack)
     {
         FlushCredits();
@@ -202,7 +204,9 @@ public class Credits : Component, ITouchable
         else Move(ScrollSpeed * Clock.Delta);
     }
 
-    /// <summary>Scrolls automatically again, once the player has released the credits and they have stopped gliding.</summary>
+    /// <summary>
+    /// Scrolls automatically again, once the player has released the credits and they have stopped gliding.
+    /// </summary>
     private void ResumeScrolling() => _isScrolling = IsAutoScroll && !_fling.IsGliding && _visibleLines.Count > 0;
 
     // ---- Touch ----

@@ -2,7 +2,9 @@ using System.Globalization;
 
 namespace Kestry.UI.Components.Text;
 
-/// <summary>Shows a number or a string in a label. Derived classes can override <c>FormatData</c> to change the format.</summary>
+/// <summary>
+/// Shows a number or a string in a label. Derived classes can override <c>FormatData</c> to change the format.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class DataInfoTextView : Component
 {

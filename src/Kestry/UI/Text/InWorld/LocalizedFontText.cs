@@ -42,7 +42,8 @@ public class LocalizedFontText : Component
 
     private LocalizedFont? Replacement => CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service ? service.GetFont(locale, _initialFont) : null;
 
-    /// <summary>Applies the font and the size for the player's language. The size is always calculated from the label's original size.</summary>
+    /// <summary>Applies the font and the size for the player's language.</summary>
+    /// <remarks>The size is always calculated from the label's original size.</remarks>
     public void UpdateFont()
     {
         Initialize();
@@ -84,7 +85,8 @@ public class LocalizedFontText : Component
     }
 
     /// <summary>
-    /// Fits a text into its box again, even if it has not changed. A label ignores a text that it already shows, so the label is cleared first.
+    /// Fits a text into its box again, even if it has not changed. A label ignores a text that it already shows, so the
+    /// label is cleared first.
     /// </summary>
     public static void UpdateBoundedText(BoundedText boundedText, string text)
     {

@@ -20,7 +20,9 @@ public class LocalizedSprite : Component
         Localize(null);
     }
 
-    /// <param name="spriteName">Name of the sprite without the language code at its end. If null or empty, the previous name is used again.</param>
+    /// <param name="spriteName">
+    /// Name of the sprite without the language code at its end. If null or empty, the previous name is used again.
+    /// </param>
     public void Localize(string? spriteName)
     {
         if (!string.IsNullOrEmpty(spriteName)) _spriteBaseName = spriteName;
@@ -34,7 +36,10 @@ public class LocalizedSprite : Component
         Sprite.SwitchSprite(name);
     }
 
-    /// <param name="useOldLocale">Whether to use the codes of <see cref="XmlContentProvider"/>, such as "EN" and "ES_LA", instead of <c>Locale.ID</c>.</param>
+    /// <param name="useOldLocale">
+    /// Whether to use the codes of <see cref="XmlContentProvider"/>, such as "EN" and "ES_LA", instead of
+    /// <c>Locale.ID</c>.
+    /// </param>
     public static string GetLocalizedName(string spriteBaseName, bool useOldLocale)
     {
         if (CoreServices.Get<ILocalizationService>()?.Locale is not { } locale) return spriteBaseName;

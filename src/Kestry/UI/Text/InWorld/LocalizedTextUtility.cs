@@ -65,12 +65,14 @@ public static class LocalizedTextUtility
         }
     }
 
-    /// <summary>Splits a piece of text wherever a line break is allowed. The separator is added once, after the last part of the piece.</summary>
+    /// <summary>Splits a piece of text wherever a line break is allowed.</summary>
+    /// <remarks>The separator is added once, after the last part of the piece.</remarks>
     private static IEnumerable<string> SplitWord(string piece, string separator)
     {
         if (piece.Length == 0) yield break;
         int start = 0;
-        // Only scripts without spaces, such as Chinese, allow line breaks within a piece. Any other piece is a single word.
+        // Only scripts without spaces, such as Chinese, allow line breaks within a piece. Any other piece is a single
+        // word.
         if (piece.Any(static c => c >= '\u2E80'))
         {
             var breaks = LineBreaks.Find(piece);

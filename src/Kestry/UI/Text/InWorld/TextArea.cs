@@ -80,8 +80,8 @@ public class TextArea : Component
     }
 
     /// <summary>
-    /// Destroys the lines, but not the images between their words, which belong to the scene. The images become hidden children of this text area, until a text
-    /// shows them again.
+    /// Destroys the lines, but not the images between their words, which belong to the scene. The images become hidden
+    /// children of this text area, until a text shows them again.
     /// </summary>
     private void Clear()
     {
@@ -98,7 +98,8 @@ public class TextArea : Component
 
     private void BeginLine(float indent)
     {
-        // The lines are called "Line0", "Line-1", "Line-2" and so on. The number times LineHeight is the y coordinate of the words.
+        // The lines are called "Line0", "Line-1", "Line-2" and so on. The number times LineHeight is the y coordinate
+        // of the words.
         var line = Objects.New("Line" + -_lines.Count, Transform);
         line.Layer = Object.Layer;
         line.Transform.LocalPosition = new(-Width / 2, 0, 0);

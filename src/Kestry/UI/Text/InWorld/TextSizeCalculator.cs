@@ -2,13 +2,16 @@ using System.Text.RegularExpressions;
 
 namespace Kestry.UI.Components.Text;
 
-/// <summary>Measures a label in world units, or any other text in the same style. Inactive and rotated labels work as well.</summary>
+/// <summary>Measures a label in world units, or any other text in the same style.</summary>
+/// <remarks>Inactive and rotated labels work as well.</remarks>
 public sealed partial class TextSizeCalculator(TextMesh textMesh)
 {
     public float Width => GetTextWidth(textMesh.Value);
     public float Height => (textMesh.DrawnMesh?.Bounds.Size.Y ?? 0) * Math.Abs(textMesh.Transform.WorldScale.Y);
 
-    /// <summary>Does nothing: sizes are measured in each call, so there is no cache that could be out of date.</summary>
+    /// <summary>
+    /// Does nothing: sizes are measured in each call, so there is no cache that could be out of date.
+    /// </summary>
     public void Reset() { }
 
     /// <summary>Returns the width of the longest line, including trailing spaces.</summary>

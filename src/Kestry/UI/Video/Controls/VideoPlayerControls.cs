@@ -4,8 +4,8 @@ using Kestry.Utilities;
 namespace Kestry.Video;
 
 /// <summary>
-/// The controls for skipping, pausing and seeking. They appear after a tap and disappear after a delay. Tapping beside them skips the video, and so does the
-/// back button.
+/// The controls for skipping, pausing and seeking. They appear after a tap and disappear after a delay. Tapping beside
+/// them skips the video, and so does the back button.
 /// </summary>
 public sealed class VideoPlayerControls : Component
 {

@@ -30,7 +30,9 @@ public sealed class AudioDeviceTarget : AudioTarget
     public override VideoSoundOutput OutputMode => VideoSoundOutput.Direct;
 }
 
-/// <summary>Plays the sound through an audio source, which can also play a separate soundtrack in sync with the video.</summary>
+/// <summary>
+/// Plays the sound through an audio source, which can also play a separate soundtrack in sync with the video.
+/// </summary>
 public class AudioSourceTarget : AudioTarget
 {
     [Authored] private AudioSource? _audioSource = null;

@@ -1,6 +1,7 @@
 namespace Kestry.Video;
 
-/// <summary>Where the image of a video is shown. Adapts to the size of the video when its first frame is ready.</summary>
+/// <summary>Where the image of a video is shown.</summary>
+/// <remarks>Adapts to the size of the video when its first frame is ready.</remarks>
 public abstract class VideoTarget : Component
 {
     protected VideoAspect AspectRatio;
@@ -17,7 +18,8 @@ public abstract class VideoTarget : Component
         if (ScalingMethods.GetMethod(mode) is { } scale) SetScaledSize(scale(sourceSize, GetTargetSize()));
     }
 
-    /// <summary>Returns the size of the area into which the video is fitted. Each type of target has its own unit, such as pixels for a texture.</summary>
+    /// <summary>Returns the size of the area into which the video is fitted.</summary>
+    /// <remarks>Each type of target has its own unit, such as pixels for a texture.</remarks>
     protected abstract Vector2 GetTargetSize();
     protected abstract void SetScaledSize(Vector2 size);
 

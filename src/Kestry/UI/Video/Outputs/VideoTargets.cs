@@ -16,7 +16,9 @@ public sealed class CameraVideoTarget : VideoTarget
     public Camera? TargetCamera => GetCamera();
     public float TargetCameraAlpha => _cameraAlpha;
 
-    /// <summary>Returns the UI camera or, if there is no camera manager, the camera that was set for this component.</summary>
+    /// <summary>
+    /// Returns the UI camera or, if there is no camera manager, the camera that was set for this component.
+    /// </summary>
     public Camera? GetCamera() => CameraManager.IsInstanceNull ? _camera : CameraManager.Instance.GUICamera;
 
     protected override Vector2 GetTargetSize()
@@ -32,7 +34,8 @@ public sealed class CameraVideoTarget : VideoTarget
     }
 }
 
-/// <summary>Renders into a texture that other objects display. The texture is resized to fit each video, and gets its original size back at the end.</summary>
+/// <summary>Renders into a texture that other objects display.</summary>
+/// <remarks>The texture is resized to fit each video, and gets its original size back at the end.</remarks>
 public sealed class RenderTextureVideoTarget : VideoTarget
 {
     [Authored] private RenderTexture? _texture = null;

@@ -4,7 +4,10 @@ using Kestry.Flow;
 
 namespace Kestry.Video;
 
-/// <summary>Shows a video on the whole screen, and closes when it ends for any reason, so that the player is never left with a dark screen.</summary>
+/// <summary>
+/// Shows a video on the whole screen, and closes when it ends for any reason, so that the player is never left with a
+/// dark screen.
+/// </summary>
 public class VideoPlayerView : View
 {
     public static class FlowParameterKeys
@@ -116,7 +119,10 @@ public class VideoPlayerView : View
         Player?.Play(resource);
     }
 
-    /// <summary>Skips the video, but not before this view is open, because <see cref="FlowManager"/> can't open the next view until then.</summary>
+    /// <summary>
+    /// Skips the video, but not before this view is open, because <see cref="FlowManager"/> can't open the next view
+    /// until then.
+    /// </summary>
     public void Skip() => StartTask(SkipOnceOpen());
 
     public void Pause() => SetPaused(true);
@@ -142,7 +148,8 @@ public class VideoPlayerView : View
         if (resource != null) VideoPlayerViewTelemetry.OnPlaybackStarted(resource.Name);
     }
 
-    /// <summary>Pauses music and other sounds, but lets voiceovers finish. If the video itself has no sound, nothing is paused.</summary>
+    /// <summary>Pauses music and other sounds, but lets voiceovers finish.</summary>
+    /// <remarks>If the video itself has no sound, nothing is paused.</remarks>
     private void PauseOtherSounds()
     {
         if (Player is not { IsAudible: true } player) return;
@@ -151,7 +158,8 @@ public class VideoPlayerView : View
     }
 
     /// <summary>
-    /// Allows the player to skip the video if it has been watched often enough. This is checked after each loop, because a looping video never ends.
+    /// Allows the player to skip the video if it has been watched often enough. This is checked after each loop,
+    /// because a looping video never ends.
     /// </summary>
     private void OnPlaybackLooped(VideoResource? resource)
     {
@@ -183,7 +191,8 @@ public class VideoPlayerView : View
     /// <summary>Closes this view, unless a callback in <see cref="VideoPlayerCallbacks"/> opens another view.</summary>
     private IEnumerator CloseUnlessNavigated()
     {
-        // Wait for a frame first, because the callbacks that may open another view are called after the handlers of this view.
+        // Wait for a frame first, because the callbacks that may open another view are called after the handlers of
+        // this view.
         do yield return null;
         while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);               // also waits while another view, such as a dialog, covers this one
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
@@ -225,7 +234,8 @@ public class VideoPlayerView : View
 
     protected override void Update()
     {
-        // When the window regains focus, the player component resumes the video. If the user has paused the video, pause it again.
+        // When the window regains focus, the player component resumes the video. If the user has paused the video,
+        // pause it again.
         if (_isPausedByUser && Player is { VideoPlaying: true }) Player.Pause();
         if (!_isDraggingSlider && Controls != null && Player != null) Controls.SliderRatio = Player.NormalizedTime;
     }

@@ -2,7 +2,8 @@ using Kestry.Flow;
 
 namespace Kestry.Video;
 
-/// <summary>Plays a video in a separate view, and then triggers the next action of the flow graph. Shows nothing itself.</summary>
+/// <summary>Plays a video in a separate view, and then triggers the next action of the flow graph.</summary>
+/// <remarks>Shows nothing itself.</remarks>
 public class VideoView : View
 {
     public static class FlowParameterKeys
@@ -12,8 +13,8 @@ public class VideoView : View
 
     [Authored] public VideoResource? Resource;
     /// <summary>
-    /// Key of the action that is triggered after the video. The view that plays the video is usually still open then, so the flow graph must define this
-    /// action for all views.
+    /// Key of the action that is triggered after the video. The view that plays the video is usually still open then,
+    /// so the flow graph must define this action for all views.
     /// </summary>
     [Authored] public string FlowActionOnClosed = "";
     /// <summary>If true, the video is left out once the player has watched or skipped it.</summary>
@@ -35,7 +36,10 @@ public class VideoView : View
         else Play(Resource);
     }
 
-    /// <summary>Called if the view that played the video has closed without reporting its end, for example because another video replaced it.</summary>
+    /// <summary>
+    /// Called if the view that played the video has closed without reporting its end, for example because another video
+    /// replaced it.
+    /// </summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

@@ -8,7 +8,8 @@ public sealed class ButtonEffectsSettings(Hashtable? settings)
     private readonly bool? _useAgeGate = settings?["UseAgeGate"] as bool?;
 
     /// <summary>
-    /// Key of the <see cref="Flow.FlowManager"/> action that the button triggers instead of its own action. Empty if the button keeps its own action.
+    /// Key of the <see cref="Flow.FlowManager"/> action that the button triggers instead of its own action. Empty if
+    /// the button keeps its own action.
     /// </summary>
     public string FlowAction { get; } = settings?.GetValue("FlowAction", "") ?? "";
 

@@ -2,14 +2,17 @@ using Kestry.Flow;
 
 namespace Kestry.UI;
 
-/// <summary>Triggers an action of <see cref="FlowManager"/> when the button is released, for example to open another view.</summary>
+/// <summary>
+/// Triggers an action of <see cref="FlowManager"/> when the button is released, for example to open another view.
+/// </summary>
 public class FlowButtonEffect : KUIButtonEffect
 {
     [Authored] private string _action = "";
     [Authored] public SerializeableKeyValuePair[] Parameters = [];
     private string _remoteAction = "";
 
-    /// <summary>Key of the action. The remote configuration can replace it. Setting this property discards such a replacement.</summary>
+    /// <summary>Key of the action.</summary>
+    /// <remarks>The remote configuration can replace it. Setting this property discards such a replacement.</remarks>
     public string Action { get => _remoteAction.Length > 0 ? _remoteAction : _action; set => (_action, _remoteAction) = (value, ""); }
 
     protected override void OnButtonReleased(IKUIButton button)
@@ -28,7 +31,8 @@ public class FlowButtonEffect : KUIButtonEffect
 
     public static void TriggerFlowAction(string? action, SerializeableKeyValuePair[]? parameters) => DialogBuilder.TriggerFlowAction(action, ToDictionary(parameters));
 
-    /// <summary>Returns null if there are no parameters. If a key occurs more than once, its last value is used.</summary>
+    /// <summary>Returns null if there are no parameters.</summary>
+    /// <remarks>If a key occurs more than once, its last value is used.</remarks>
     public static Dictionary<string, object?>? ToDictionary(SerializeableKeyValuePair[]? parameters)
     {
         if (parameters is not { Length: > 0 }) return null;

@@ -1,6 +1,7 @@
 namespace Kestry.UI;
 
-/// <summary>Base class for what a button does in addition to its own function, such as playing a sound. Belongs on the same object as the button.</summary>
+/// <summary>Base class for what a button does in addition to its own function, such as playing a sound.</summary>
+/// <remarks>Belongs on the same object as the button.</remarks>
 public abstract class KUIButtonEffect : Component
 {
     [Authored] public string ConfigID = "";                  // the remote configuration can change the settings of all effects with the same ID

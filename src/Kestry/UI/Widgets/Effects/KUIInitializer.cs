@@ -2,7 +2,10 @@ using Kestry.Configurations;
 
 namespace Kestry.UI;
 
-/// <summary>Loads the remote configuration of the widgets before the first scene, and notifies all button effects when it changes.</summary>
+/// <summary>
+/// Loads the remote configuration of the widgets before the first scene, and notifies all button effects when it
+/// changes.
+/// </summary>
 public static class KUIInitializer
 {
     public const string OverrideConfigPath = "DynamicConfigs/KestryUI";
@@ -25,7 +28,8 @@ public static class KUIInitializer
     }
 
     /// <summary>
-    /// Loads the configuration asset at the path, or creates one with default values. Then reads the values in the configuration's JSON file.
+    /// Loads the configuration asset at the path, or creates one with default values. Then reads the values in the
+    /// configuration's JSON file.
     /// </summary>
     public static T Load<T>(string resourcePath) where T : DynamicConfiguration
     {

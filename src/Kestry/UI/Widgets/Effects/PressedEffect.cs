@@ -5,7 +5,9 @@ public abstract class PressedEffect : KUIButtonEffect
 {
     protected abstract void Show(bool isPressed);
 
-    /// <summary>Ends the effect, because a button that is hidden while it is pressed raises no further events.</summary>
+    /// <summary>
+    /// Ends the effect, because a button that is hidden while it is pressed raises no further events.
+    /// </summary>
     protected override void OnDisabled()
     {
         base.OnDisabled();

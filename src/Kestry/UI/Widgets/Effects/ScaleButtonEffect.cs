@@ -1,6 +1,7 @@
 namespace Kestry.UI;
 
-/// <summary>Changes the scale of an object while the button is pressed. By default, the object is the button itself.</summary>
+/// <summary>Changes the scale of an object while the button is pressed.</summary>
+/// <remarks>By default, the object is the button itself.</remarks>
 public class ScaleButtonEffect : PressedEffect
 {
     [Authored] public Transform? TransformToAffect;

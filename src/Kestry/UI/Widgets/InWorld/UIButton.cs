@@ -10,7 +10,10 @@ namespace Kestry.UI.Components;
 public delegate void UIButtonResponse();
 
 /// <summary>A button that is placed in the scene instead of on a canvas: a sprite with a collider.</summary>
-/// <remarks>Changes its sprite while it is pressed, plays sounds, and notifies its observers of each press, release and cancellation.</remarks>
+/// <remarks>
+/// Changes its sprite while it is pressed, plays sounds, and notifies its observers of each press, release and
+/// cancellation.
+/// </remarks>
 public class UIButton : BaseTouchable, IButton
 {
     [Authored] public KestrySprite? Sprite;
@@ -24,12 +27,16 @@ public class UIButton : BaseTouchable, IButton
     /// <summary>Moves by <see cref="IconObjectDownOffset"/> while the button is pressed.</summary>
     [Authored] public Transform? IconObject;
     [Authored] public Vector3 IconObjectDownOffset;
-    /// <summary>Local position of the icon while the button is not pressed, as it was in <see cref="OnStart"/>.</summary>
+    /// <summary>
+    /// Local position of the icon while the button is not pressed, as it was in <see cref="OnStart"/>.
+    /// </summary>
     public Vector3 IconObjectInitialPosition;
 
     [Authored] public AudioClip? ButtonFireSFX;
     [Authored] public AudioClip? ButtonDownSFX;
-    /// <summary>Whether the button's sounds play in addition to those of other buttons, instead of stopping them.</summary>
+    /// <summary>
+    /// Whether the button's sounds play in addition to those of other buttons, instead of stopping them.
+    /// </summary>
     [Authored] public bool IsPlaySFXOneShot = true;
     [Authored] public bool MuteSFX;
 
@@ -50,14 +57,17 @@ public class UIButton : BaseTouchable, IButton
 
     public event UIButtonResponse? ButtonDownResponse;
     /// <summary>Raised when a touch slides off the button, and again each time it moves outside.</summary>
-    /// <remarks>When the touch ends, <see cref="ButtonFiredResponse"/> or <see cref="ButtonCancelResponse"/> is raised instead.</remarks>
+    /// <remarks>
+    /// When the touch ends, <see cref="ButtonFiredResponse"/> or <see cref="ButtonCancelResponse"/> is raised instead.
+    /// </remarks>
     public event UIButtonResponse? ButtonUpResponse;
     public event UIButtonResponse? ButtonFiredResponse;
     public event UIButtonResponse? ButtonCancelResponse;
 
     public ButtonComponent? ButtonCtrl { get; private set; }
     public TouchHandler? TouchHandler => ButtonCtrl?.TouchHandler;
-    /// <summary>While observers are being notified: what has happened to the button. Otherwise, <see cref="ButtonComponentState.ButtonIdle"/>.</summary>
+    /// <summary>While observers are being notified: what has happened to the button.</summary>
+    /// <remarks>Otherwise, <see cref="ButtonComponentState.ButtonIdle"/>.</remarks>
     public ButtonComponentState ButtonComponentState => ButtonCtrl?.CurrentButtonState ?? ButtonComponentState.ButtonIdle;
 
     /// <summary>Disabling the button also cancels the touches on it.</summary>
@@ -84,7 +94,9 @@ public class UIButton : BaseTouchable, IButton
         }
     }
 
-    /// <summary>Cancels the press when the touch has moved this many pixels away from its start. 0 disables this.</summary>
+    /// <summary>
+    /// Cancels the press when the touch has moved this many pixels away from its start. 0 disables this.
+    /// </summary>
     public float CancelThreshold
     {
         get => _cancelThreshold;
@@ -99,7 +111,8 @@ public class UIButton : BaseTouchable, IButton
 
     protected override void OnWake()
     {
-        // The colliders of a UI element only receive touches, so they become triggers. Those of a prop stay solid, so that other objects can lie on it.
+        // The colliders of a UI element only receive touches, so they become triggers. Those of a prop stay solid, so
+        // that other objects can lie on it.
         if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI")) BaseTouchComponent.MakeCollidersTriggers(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
         ButtonCtrl.RegisterTouchComponent(_touchPriority);
@@ -164,7 +177,9 @@ public class UIButton : BaseTouchable, IButton
         handler.SwallowsTouches = SwallowsTouches = swallowsTouches;
     }
 
-    /// <summary>Cancels the press because something else needs the touch, such as a list that begins to scroll.</summary>
+    /// <summary>
+    /// Cancels the press because something else needs the touch, such as a list that begins to scroll.
+    /// </summary>
     public void CancelButton()
     {
         if (ButtonCtrl is null) return;
@@ -231,7 +246,9 @@ public class UIButton : BaseTouchable, IButton
     }
 
     /// <summary>Notifies all observers of the button's current state, and then resets the state to idle.</summary>
-    /// <param name="args">Null or a button state. Any other object is passed on to the observers instead of the current state.</param>
+    /// <param name="args">
+    /// Null or a button state. Any other object is passed on to the observers instead of the current state.
+    /// </param>
     public override void NotifyObservers(object? args)
     {
         if (args is not null and not TouchInput.ButtonComponentState) base.NotifyObservers(args);
@@ -250,7 +267,8 @@ public class UIButton : BaseTouchable, IButton
     public bool IsCanceled(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonCancel;
 }
 
-/// <summary>The same methods as in <see cref="UIButton"/>, for a button that may be null. In that case, they return false.</summary>
+/// <summary>The same methods as in <see cref="UIButton"/>, for a button that may be null.</summary>
+/// <remarks>In that case, they return false.</remarks>
 public static class UIButtonExtensions
 {
     public static bool IsFired(this UIButton? button, ISubject subject, object? args) => button?.IsFired(subject, args) == true;

@@ -2,7 +2,10 @@ using Kestry.Utilities;
 
 namespace Kestry.UI.Components;
 
-/// <summary>Base class for effects that change an object while a button is pressed. Belongs on the same object as the <see cref="UIButton"/>.</summary>
+/// <summary>
+/// Base class for effects that change an object while a button is pressed. Belongs on the same object as the
+/// <see cref="UIButton"/>.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class UIButtonEffect : Component
 {
@@ -41,8 +44,8 @@ public class UIButtonScaleEffect : UIButtonEffect
 {
     [Authored] private Vector3 _downScale = Vector3.One;
     /// <summary>
-    /// If true, the scale while the button is pressed is the original scale multiplied by <see cref="_scaleByFactor"/>. If false, it is <see
-    /// cref="_downScale"/>.
+    /// If true, the scale while the button is pressed is the original scale multiplied by <see cref="_scaleByFactor"/>.
+    /// If false, it is <see  cref="_downScale"/>.
     /// </summary>
     [Authored] private bool _useScaleByFactor = false;
     [Authored] private float _scaleByFactor = 1;
@@ -55,7 +58,9 @@ public class UIButtonScaleEffect : UIButtonEffect
         _scale = PressedScale.Of(ObjectToEffect!.Transform, _downScale, _useScaleByFactor ? _scaleByFactor : null);
     }
 
-    /// <summary>Restores the scale, because a button that is hidden while it is pressed raises no further events.</summary>
+    /// <summary>
+    /// Restores the scale, because a button that is hidden while it is pressed raises no further events.
+    /// </summary>
     protected override void OnDisabled() => ResetSize();
 
     public void ResetSize() => _scale.Show(false);
@@ -66,7 +71,9 @@ public class UIButtonScaleEffect : UIButtonEffect
     protected override void OnButtonCancel() => OnButtonUp();
 }
 
-/// <summary>When the initial position of an object is read: in OnWake, in OnStart, or one frame later, after the first layout.</summary>
+/// <summary>
+/// When the initial position of an object is read: in OnWake, in OnStart, or one frame later, after the first layout.
+/// </summary>
 public enum SetupTiming { Creation, Start, LateStart }
 
 /// <summary>Changes the scale of the object and also moves it while the button is pressed.</summary>

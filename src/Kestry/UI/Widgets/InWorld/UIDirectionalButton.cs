@@ -4,7 +4,10 @@ namespace Kestry.UI.Components;
 
 public enum UIButtonDirection { None, Left, Right }
 
-/// <summary>A touch area with a left and a right half. A touch presses the button of the half that it is on, and can slide from one to the other.</summary>
+/// <summary>
+/// A touch area with a left and a right half. A touch presses the button of the half that it is on, and can slide from
+/// one to the other.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class UIDirectionalButton : BaseTouchable, ITouchable
 {

@@ -17,7 +17,8 @@ public class UIPanel : Observer
     [Authored] public float AnimationDuration = 0.3f;
     /// <summary>Whether all positions are relative to the parent, instead of in world space.</summary>
     [Authored] public bool IsLocal = true;
-    /// <summary>Whether to hide the panel at the start. Its position in the scene file is the one at which it is displayed.</summary>
+    /// <summary>Whether to hide the panel at the start.</summary>
+    /// <remarks>Its position in the scene file is the one at which it is displayed.</remarks>
     [Authored] public bool ShouldHideOnStart;
     /// <summary>Whether the panel is already at its hidden position in the scene file.</summary>
     [Authored] public bool IsHiddenAtStart;
@@ -38,13 +39,17 @@ public class UIPanel : Observer
             field = value;
         }
     }
-    /// <summary>Called when the panel has finished sliding in or out, and also when a new slide movement replaces the current one.</summary>
+    /// <summary>
+    /// Called when the panel has finished sliding in or out, and also when a new slide movement replaces the current
+    /// one.
+    /// </summary>
     public PanelAnimationCompleteDelegate? PanelAnimationComplete { get; set; }
 
     private Vector3 TargetPosition => IsHidden ? DisplayedPosition + HiddenPositionDiff : DisplayedPosition;
 
     /// <summary>
-    /// For a UI element, the local position is relative to its anchors, so that it stays correct when the aspect ratio of the window changes.
+    /// For a UI element, the local position is relative to its anchors, so that it stays correct when the aspect ratio
+    /// of the window changes.
     /// </summary>
     private Vector3 CurrentPosition
     {
@@ -79,7 +84,8 @@ public class UIPanel : Observer
         Initialize();
     }
 
-    /// <summary>Stores the displayed position, and hides the panel if it starts hidden. Called only once, in <see cref="OnStart"/> at the latest.</summary>
+    /// <summary>Stores the displayed position, and hides the panel if it starts hidden.</summary>
+    /// <remarks>Called only once, in <see cref="OnStart"/> at the latest.</remarks>
     protected virtual void Initialize()
     {
         DisplayedPosition = IsHiddenAtStart ? CurrentPosition - HiddenPositionDiff : CurrentPosition;

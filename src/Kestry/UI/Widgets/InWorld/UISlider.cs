@@ -4,8 +4,8 @@ using Kestry.TouchInput;
 namespace Kestry.UI.Components;
 
 /// <summary>
-/// A slider that is placed in the scene instead of on a canvas. Its knob can be dragged along a line between two marked ends. Notifies its observers of the
-/// value.
+/// A slider that is placed in the scene instead of on a canvas. Its knob can be dragged along a line between two marked
+/// ends. Notifies its observers of the value.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class UISlider : SubjectObserver, ITouchable
@@ -19,16 +19,20 @@ public class UISlider : SubjectObserver, ITouchable
     [Authored] public float MinValue;
     [Authored] public float MaxValue = 1;
     /// <summary>
-    /// Speed at which <see cref="MinButton"/> and <see cref="MaxButton"/> move the knob. At a speed of 1, it moves through the whole range in one second.
+    /// Speed at which <see cref="MinButton"/> and <see cref="MaxButton"/> move the knob. At a speed of 1, it moves
+    /// through the whole range in one second.
     /// </summary>
-    /// <remarks>The knob moves when a button is touched and while the touch moves, but not while the touch rests.</remarks>
+    /// <remarks>
+    /// The knob moves when a button is touched and while the touch moves, but not while the touch rests.
+    /// </remarks>
     [Authored] public float ValueVelocity = 0.4f;
     /// <summary>The knob, not the whole slider.</summary>
     [Authored] public Transform? Slider;
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
     [Authored] public bool SwallowsTouches = true;
     [Authored] public bool UseMultiTouches = true;
-    /// <summary>The camera that converts touches to positions in the scene. If null, this is the camera through which the object was touched.</summary>
+    /// <summary>The camera that converts touches to positions in the scene.</summary>
+    /// <remarks>If null, this is the camera through which the object was touched.</remarks>
     [Authored] public Camera? Camera { get; set { field = value; TouchableComponent?.TouchHandler.AssignedCamera = value; } }
     [Authored] public float InitialRatio = 0.5f;
     [Authored] public bool IsHorizontal = true;

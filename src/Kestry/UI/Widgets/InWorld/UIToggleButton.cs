@@ -26,11 +26,13 @@ public class UIToggleButton : BaseTouchable, IButton
     [Authored] public bool ButtonOn = true;
     /// <summary>If true, a button that is off shows the sprite for "on" while it is pressed.</summary>
     [Authored] public bool UseButtonPressState = true;
-    /// <summary>If true, a button that is off shows the icon for "on" while it is pressed. Requires <see cref="UseButtonPressState"/>.</summary>
+    /// <summary>If true, a button that is off shows the icon for "on" while it is pressed.</summary>
+    /// <remarks>Requires <see cref="UseButtonPressState"/>.</remarks>
     [Authored] public bool SwitchIconOnButtonPress;
     [Authored] public KestrySprite? Sprite;
     /// <summary>
-    /// The animation clip for each state. If the object has a <see cref="KestryAnimatedSprite"/>, it plays these clips, and the sprite names are ignored.
+    /// The animation clip for each state. If the object has a <see cref="KestryAnimatedSprite"/>, it plays these clips,
+    /// and the sprite names are ignored.
     /// </summary>
     [Authored] public int ButtonOnAnimationId;
     [Authored] public int ButtonOffAnimationId = 1;
@@ -54,7 +56,8 @@ public class UIToggleButton : BaseTouchable, IButton
         ButtonCtrl = null;
     }
 
-    /// <summary>Registers the button for touches and finds its sprites. Called in <see cref="OnStart"/> at the latest. Further calls have no effect.</summary>
+    /// <summary>Registers the button for touches and finds its sprites.</summary>
+    /// <remarks>Called in <see cref="OnStart"/> at the latest. Further calls have no effect.</remarks>
     public virtual void Initialize()
     {
         if (Initialized) return;
@@ -140,7 +143,8 @@ public class UIToggleButton : BaseTouchable, IButton
 }
 
 /// <summary>
-/// Turns on the button that was tapped last, and turns off all others. Observers receive the <see cref="UIToggleButton.UIButtonID"/> of the button that is on.
+/// Turns on the button that was tapped last, and turns off all others. Observers receive the
+/// <see cref="UIToggleButton.UIButtonID"/> of the button that is on.
 /// </summary>
 public class ToggleButtonGroup : Subject, IObserver
 {

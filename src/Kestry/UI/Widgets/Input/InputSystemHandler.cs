@@ -8,7 +8,8 @@ public interface IInputSystemController
     void EnableInputSystem();
 }
 
-/// <summary>Keeps one input system enabled at a time: the one that was activated last. When it is removed, the previous one is enabled again.</summary>
+/// <summary>Keeps one input system enabled at a time: the one that was activated last.</summary>
+/// <remarks>When it is removed, the previous one is enabled again.</remarks>
 public static class InputSystemHandler
 {
     private static readonly Dictionary<string, IInputSystemController> s_registeredInputSystems = new(StringComparer.Ordinal);
@@ -40,7 +41,8 @@ public static class InputSystemHandler
         else controller.DisableInputSystem();
     }
 
-    /// <summary>Registers the system that is enabled when there is no other. Only the first call has an effect.</summary>
+    /// <summary>Registers the system that is enabled when there is no other.</summary>
+    /// <remarks>Only the first call has an effect.</remarks>
     public static void RegisterDefaultSystem(IInputSystemController controller)
     {
         if (s_defaultInputSystem is not null || !CanRegister(controller)) return;
@@ -53,7 +55,8 @@ public static class InputSystemHandler
     private static bool CanRegister(IInputSystemController controller) =>
         !string.IsNullOrEmpty(controller.Id) && !s_registeredInputSystems.ContainsKey(controller.Id) && !s_registeredInputSystems.ContainsValue(controller);
 
-    /// <summary>Removes a controller. If a different controller is registered under the same ID, that one stays registered.</summary>
+    /// <summary>Removes a controller.</summary>
+    /// <remarks>If a different controller is registered under the same ID, that one stays registered.</remarks>
     public static void DeregisterSystem(IInputSystemController controller)
     {
         if (ReferenceEquals(s_registeredInputSystems.GetValueOrDefault(controller.Id), controller)) DeregisterSystem(controller.Id);
@@ -93,7 +96,8 @@ public static class InputSystemHandler
         EnableCurrent();
     }
 
-    /// <summary>Enables the last activated <see cref="IInputSystemController"/> that is still registered. If there is none, enables the default one.</summary>
+    /// <summary>Enables the last activated <see cref="IInputSystemController"/> that is still registered.</summary>
+    /// <remarks>If there is none, enables the default one.</remarks>
     private static void EnableCurrent()
     {
         while (s_idStack.Count > 0 && Current is null) s_idStack.Pop();

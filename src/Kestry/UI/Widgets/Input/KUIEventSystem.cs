@@ -2,7 +2,10 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI;
 
-/// <summary>An event system whose drag threshold suits fingers: a physical length, but at least a fraction of the screen's height.</summary>
+/// <summary>
+/// An event system whose drag threshold suits fingers: a physical length, but at least a fraction of the screen's
+/// height.
+/// </summary>
 public class KUIEventSystem : EventSystem
 {
     private const int DefaultDragThreshold = 10;
@@ -14,9 +17,12 @@ public class KUIEventSystem : EventSystem
     public static void SetSelected(SceneObject? selected) => Current?.Select(selected);
 
     /// <summary>
-    /// Converts a length on the display to world units, for a camera with the given orthographic size. Returns 0 if the display's density is unknown.
+    /// Converts a length on the display to world units, for a camera with the given orthographic size. Returns 0 if the
+    /// display's density is unknown.
     /// </summary>
-    /// <remarks>Despite the method's name, the result is not in pixels, and it is only half of the actual length.</remarks>
+    /// <remarks>
+    /// Despite the method's name, the result is not in pixels, and it is only half of the actual length.
+    /// </remarks>
     public static float InchesToPixels(float orthographicSize, float inches)
     {
         float dpi = Display.Main.Dpi, height = Display.Main.RenderingSize.Y;
@@ -26,7 +32,8 @@ public class KUIEventSystem : EventSystem
     public void SetPhysicalDragThreshold(Canvas? canvas, float thresholdInches)
     {
         if (canvas == null || canvas.Camera is not { } camera) return;
-        // If the density of the display is unknown, the result is 0. With that threshold, every touch would be a drag, and no button could be tapped.
+        // If the density of the display is unknown, the result is 0. With that threshold, every touch would be a drag,
+        // and no button could be tapped.
         int pixels = (int)InchesToPixels(camera.OrthographicSize, thresholdInches);
         DragThreshold = pixels > 0 ? pixels : DefaultDragThreshold;
     }
@@ -49,7 +56,8 @@ public class KUIEventSystem : EventSystem
     {
         if (_canvas == null || _canvas.Camera is null) return;
         SetPhysicalDragThreshold(_canvas, _thresholdInches);
-        // On a display with a high resolution, this is only a millimetre or two, because all displays report the same density.
+        // On a display with a high resolution, this is only a millimetre or two, because all displays report the same
+        // density.
         DragThreshold = Math.Max(DragThreshold, (int)(TouchManager.MaxTapDrift * Display.Main.RenderingSize.Y));
     }
 }

@@ -1,6 +1,8 @@
 namespace Kestry.UI;
 
-/// <summary>Registers an event system with the <see cref="InputSystemHandler"/>, using the name of its own object as the ID.</summary>
+/// <summary>
+/// Registers an event system with the <see cref="InputSystemHandler"/>, using the name of its own object as the ID.
+/// </summary>
 public class KUIEventSystemController : Component, IInputSystemController
 {
     [Authored] public EventSystem? EventSystem;
