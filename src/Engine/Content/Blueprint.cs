@@ -14,9 +14,16 @@ namespace Engine;
 /// </remarks>
 public sealed class Blueprint
 {
-    internal static readonly JsonDocumentOptions Options = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
-    private static readonly HashSet<string> transformKeys = ["active", "static", "layer", "position", "rotation", "scale", "rect"];
-    private static readonly HashSet<string> objectKeys = [.. transformKeys, "name", "template", "set", "components", "children"];
+    internal static readonly JsonDocumentOptions Options = new()
+    {
+        CommentHandling = JsonCommentHandling.Skip,
+        AllowTrailingCommas = true
+    };
+
+    private static readonly HashSet<string> transformKeys =
+        ["active", "static", "layer", "position", "rotation", "scale", "rect"];
+    private static readonly HashSet<string> objectKeys =
+        [.. transformKeys, "name", "template", "set", "components", "children"];
 
     private readonly JsonDocument document;
     private readonly List<(EngineObject Target, JsonElement Fields, string Where)> toFill = [];
@@ -52,7 +59,8 @@ public sealed class Blueprint
             }
             next = further;
         }
-        dependencies = read;                                 // set only when complete, because the main thread may already be creating objects from this file
+        // Set only when complete, because the main thread may already be creating objects from this file.
+        dependencies = read;
     }
 
     /// <summary>Returns the files that this one refers to, except those that were read or requested already.</summary>
@@ -63,30 +71,49 @@ public sealed class Blueprint
         {
             Search(document.RootElement, null);
         }
-        catch (InvalidOperationException) { }               // ignore invalid UTF-8 in the file for now: when the object that contains it is created, the error is logged, and only this object is left out
+        catch (InvalidOperationException)
+        {
+            // The file contains invalid UTF-8. When the object that contains it is created, the error is logged, and
+            // only this object is left out.
+        }
         return files;
 
         void Search(JsonElement element, Type? type)
         {
-            if (typeof(AssetReference).IsAssignableFrom(type)) return;      // an AssetReference only loads its asset on demand, so the file is not read in advance
+            // An AssetReference only loads its asset on demand, so the file is not read in advance.
+            if (typeof(AssetReference).IsAssignableFrom(type)) return;
             if (element.ValueKind == JsonValueKind.Object)
             {
-                if (element.TryGetProperty("type", out var name) && name.ValueKind == JsonValueKind.String) type = KnownTypes.Find(name.GetString()!, typeof(object)) ?? type;
+                if (element.TryGetProperty("type", out var name) && name.ValueKind == JsonValueKind.String)
+                    type = KnownTypes.Find(name.GetString()!, typeof(object)) ?? type;
                 foreach (var property in element.EnumerateObject()) Search(property.Value, TypeOf(property.Name, type));
             }
             else if (element.ValueKind == JsonValueKind.Array)
-                foreach (var item in element.EnumerateArray()) Search(item, type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault());
-            else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
-                // The string can be a path, a clip of a model such as "Models/Tansy:Walk", or all files in a folder,
-                // such as "Marks/*".
-                foreach (var file in Files.FolderOf(text) is { } folder ? File.Home.Below(folder) : File.Home.At(text.Split(':')[0]))
-                    if (Resources.IsUnread(file) && requested.Add(file)) files.Add(file);
+            {
+                var itemType = type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault();
+                foreach (var item in element.EnumerateArray()) Search(item, itemType);
+            }
+            else if (element.ValueKind == JsonValueKind.String) Request(element.GetString()!);
+        }
+
+        // The text can be a path, a clip of a model such as "Models/Tansy:Walk", or all files in a folder, such as
+        // "Marks/*".
+        void Request(string text)
+        {
+            if (text.Length == 0 || text[0] == '#') return;
+            var named = Files.FolderOf(text) is { } folder ? File.Home.Below(folder) : File.Home.At(text.Split(':')[0]);
+            foreach (var file in named)
+                if (Resources.IsUnread(file) && requested.Add(file)) files.Add(file);
         }
 
         // Returns the type of a field. In the overrides of a nested template, the name "Path/To/Object:Component"
         // stands for a component.
-        static Type? TypeOf(string name, Type? within) =>
-            name.IndexOf(':') is >= 0 and var colon ? KnownTypes.Find(name[(colon + 1)..], typeof(Component)) : within is null ? null : Members.Of(within).Find(name)?.Type;
+        static Type? TypeOf(string name, Type? within)
+        {
+            int colon = name.IndexOf(':');
+            if (colon >= 0) return KnownTypes.Find(name[(colon + 1)..], typeof(Component));
+            return within is null ? null : Members.Of(within).Find(name)?.Type;
+        }
     }
 
     // ---- Create ----
@@ -95,15 +122,20 @@ public sealed class Blueprint
     public IReadOnlyList<SceneObject> MakeRoots() => WithDependencies<IReadOnlyList<SceneObject>>(() =>
     {
         var made = new List<SceneObject>();
-        if (document.RootElement.ValueKind == JsonValueKind.Object && document.RootElement.TryGetProperty("objects", out var objects) && objects.ValueKind == JsonValueKind.Array)
-            foreach (var element in objects.EnumerateArray()) Add(MakeObject(element, null, ""), made);
+        if (FindObjects() is { } objects)
+        {
+            foreach (var element in objects.EnumerateArray())
+                if (MakeObject(element, null, "") is { } o) made.Add(o);
+        }
         else Report("", "objects", "a scene needs a list of objects");
         Finish(made);
         return made;
 
-        static void Add(SceneObject? o, List<SceneObject> to)
+        JsonElement? FindObjects()
         {
-            if (o is not null) to.Add(o);
+            var scene = document.RootElement;
+            if (scene.ValueKind != JsonValueKind.Object || !scene.TryGetProperty("objects", out var found)) return null;
+            return found.ValueKind == JsonValueKind.Array ? found : null;
         }
     });
 
@@ -161,7 +193,11 @@ public sealed class Blueprint
 
         static void Restore(SceneObject o)
         {
-            for (int i = 0; i < o.Components.Count; i++) Guard.Run(o.Components[i].Kind.HasFieldsRestored, o.Components[i], static c => c.OnFieldsRestored());
+            for (int i = 0; i < o.Components.Count; i++)
+            {
+                var component = o.Components[i];
+                Guard.Run(component.Kind.HasFieldsRestored, component, static c => c.OnFieldsRestored());
+            }
             for (int i = 0; i < o.Transform.ChildCount; i++) Restore(o.Transform.Child(i).Object);
         }
     }
@@ -186,37 +222,52 @@ public sealed class Blueprint
 
         CheckKeys(element, objectKeys, where);
         Place(made, element, where);
-        foreach (var part in List(element, "components", where))
-        {
-            if (Text(part, "type", where) is not { } type)
-            {
-                Report(where, "components", $"{part} has no \"type\"");
-                continue;
-            }
-            if (KnownTypes.Find(type, typeof(Component)) is not { } known)
-            {
-                Report(where, "components", KnownTypes.Explain(type, typeof(Component)));
-                continue;
-            }
-            if (KnownTypes.HiddenBy(known, type) is { } hidden && !File.IsShared) Log.WarnOnce($"{File}: {where}: components: \"{type}\" means the engine's type; for the app's type write \"{hidden.FullName!.Replace('+', '.')}\"");
-            try
-            {
-                var component = (Component)KnownTypes.Create(known);
-                made.Attach(component);
-                (component as IFromBundle)?.SourceBundle = File.Bundle;
-                toFill.Add((component, part, $"{where}: {known.Name}"));
-            }
-            catch (Exception e)
-            {
-                Log.Exception(new InvalidDataException($"{File}: {where}: a {known.Name} cannot be created: {e.Message}", e));
-            }
-        }
+        foreach (var part in List(element, "components", where)) Attach(made, part, where);
         foreach (var child in List(element, "children", where))
-            if (Files.FolderOf(Text(child, "template", where)) is { } folder)
-                foreach (var path in PathsIn(folder, typeof(SceneObject), where, "children")) MakeObject(child, made.Transform, where, path);
-            else MakeObject(child, made.Transform, where);
+        {
+            if (Files.FolderOf(Text(child, "template", where)) is not { } folder)
+            {
+                MakeObject(child, made.Transform, where);
+                continue;
+            }
+            foreach (var path in PathsIn(folder, typeof(SceneObject), where, "children"))
+                MakeObject(child, made.Transform, where, path);
+        }
         if (element.TryGetProperty("set", out var overrides) && !isPlaceholder) Override(made, overrides, where);
         return made;
+    }
+
+    /// <summary>Adds a component. Its fields are set later, when all objects exist.</summary>
+    private void Attach(SceneObject made, JsonElement part, string where)
+    {
+        if (Text(part, "type", where) is not { } type)
+        {
+            Report(where, "components", $"{part} has no \"type\"");
+            return;
+        }
+        if (KnownTypes.Find(type, typeof(Component)) is not { } known)
+        {
+            Report(where, "components", KnownTypes.Explain(type, typeof(Component)));
+            return;
+        }
+        if (KnownTypes.HiddenBy(known, type) is { } hidden && !File.IsShared)
+        {
+            string name = hidden.FullName!.Replace('+', '.');
+            Log.WarnOnce($"{File}: {where}: components: \"{type}\" means the engine's type; " +
+                $"for the app's type write \"{name}\"");
+        }
+        try
+        {
+            var component = (Component)KnownTypes.Create(known);
+            made.Attach(component);
+            (component as IFromBundle)?.SourceBundle = File.Bundle;
+            toFill.Add((component, part, $"{where}: {known.Name}"));
+        }
+        catch (Exception e)
+        {
+            string message = $"{File}: {where}: a {known.Name} cannot be created: {e.Message}";
+            Log.Exception(new InvalidDataException(message, e));
+        }
     }
 
     private SceneObject Begin(JsonElement element, string above, string? path, out bool isPlaceholder)
@@ -229,13 +280,15 @@ public sealed class Blueprint
         {
             if (File.Home.Load<SceneObject>(path) is { } template)
             {
-                if (Resources.IsUnderConstruction(template)) Report(where, "template", $"\"{path}\" refers back to this file, so its fields are not set yet");
+                if (Resources.IsUnderConstruction(template))
+                    Report(where, "template", $"\"{path}\" refers back to this file, so its fields are not set yet");
                 var copy = Copier.CopyAsTemplate(template);
                 copy.Name = name.Length == 0 ? template.Name : name;
                 return copy;
             }
             isPlaceholder = true;
-            Report(where, "template", $"there is no \"{path}\"{File.Home.Hint(path)}; {(isRectangle ? "it stays empty" : "a felt cube is shown instead")}");
+            string result = isRectangle ? "it stays empty" : "a felt cube is shown instead";
+            Report(where, "template", $"there is no \"{path}\"{File.Home.Hint(path)}; {result}");
             if (!isRectangle) return ModelReader.CreatePlaceholder(name);
         }
         return new SceneObject(name, isRectangle ? new LayoutRect() : new Transform(), isTemplate: true);
@@ -245,13 +298,17 @@ public sealed class Blueprint
     {
         seenKeys.Clear();
         foreach (var property in element.EnumerateObject())
-            if (!known.Contains(property.Name)) Report(where, property.Name, $"an object has no such field{Spelling.Hint(property.Name, known)}");
-            else if (!seenKeys.Add(property.Name)) Report(where, property.Name, "is given twice; the last one is used");
+        {
+            string key = property.Name;
+            if (!known.Contains(key)) Report(where, key, $"an object has no such field{Spelling.Hint(key, known)}");
+            else if (!seenKeys.Add(key)) Report(where, key, "is given twice; the last one is used");
+        }
     }
 
     private void Place(SceneObject made, JsonElement element, string where)
     {
-        if (element.TryGetProperty("active", out var active)) made.SetActiveFlag(Value(active, made.ActiveSelf, where, "active"));
+        if (element.TryGetProperty("active", out var active))
+            made.SetActiveFlag(Value(active, made.ActiveSelf, where, "active"));
         if (element.TryGetProperty("static", out var isStatic)) made.IsStatic = Value(isStatic, false, where, "static");
         if (Text(element, "layer", where) is { } layer)
         {
@@ -263,11 +320,17 @@ public sealed class Blueprint
             if (made.Transform is LayoutRect) toFill.Add((made.Transform, rect, $"{where}: rect"));
             else Report(where, "rect", "its template has no layout rectangle");
         }
-        if (element.TryGetProperty("position", out var position)) made.Transform.LocalPosition = Value(position, Vector3.Zero, where, "position");
+        if (element.TryGetProperty("position", out var position))
+            made.Transform.LocalPosition = Value(position, Vector3.Zero, where, "position");
+        // A single number turns the object around the vertical axis.
         if (element.TryGetProperty("rotation", out var rotation))
-            made.Transform.LocalEuler = rotation.ValueKind == JsonValueKind.Number ? new Vector3(0, rotation.GetSingle(), 0) : Value(rotation, Vector3.Zero, where, "rotation");
+            made.Transform.LocalEuler = rotation.ValueKind == JsonValueKind.Number
+                ? new Vector3(0, rotation.GetSingle(), 0)
+                : Value(rotation, Vector3.Zero, where, "rotation");
         if (element.TryGetProperty("scale", out var scale))
-            made.Transform.LocalScale = scale.ValueKind == JsonValueKind.Number ? new Vector3(scale.GetSingle()) : Value(scale, Vector3.One, where, "scale");
+            made.Transform.LocalScale = scale.ValueKind == JsonValueKind.Number
+                ? new Vector3(scale.GetSingle())
+                : Value(scale, Vector3.One, where, "scale");
     }
 
     /// <summary>Sets the layer of an object.</summary>
@@ -293,7 +356,8 @@ public sealed class Blueprint
             var path = colon < 0 ? key : key[..colon];
             if ((path.Length == 0 ? made.Transform : made.Transform.Find(path)) is not { } found)
             {
-                Report(where, "set", $"the template has no object \"{path}\"{Spelling.Hint(path, made.Transform.PathsBelow())}");
+                string hint = Spelling.Hint(path, made.Transform.PathsBelow());
+                Report(where, "set", $"the template has no object \"{path}\"{hint}");
                 continue;
             }
             var below = $"{where}/{path}";
@@ -308,16 +372,28 @@ public sealed class Blueprint
                 Place(found.Object, fields, below);
                 continue;
             }
-            var type = KnownTypes.Find(key[(colon + 1)..], typeof(Component));
-            if (type is not null && found.Object.Get(type) is { } component) toFill.Add((component, fields, $"{below}: {type.Name}"));
-            else Report(below, "set", $"the object has no \"{key[(colon + 1)..]}\"{Spelling.Hint(key[(colon + 1)..], found.Object.Components.Select(static one => one.GetType().Name))}");
+            string typeName = key[(colon + 1)..];
+            var type = KnownTypes.Find(typeName, typeof(Component));
+            if (type is not null && found.Object.Get(type) is { } component)
+            {
+                toFill.Add((component, fields, $"{below}: {type.Name}"));
+                continue;
+            }
+            var existing = found.Object.Components.Select(static one => one.GetType().Name);
+            Report(below, "set", $"the object has no \"{typeName}\"{Spelling.Hint(typeName, existing)}");
         }
     }
 
     // ---- Fields ----
 
-    private static bool IsInCode(Type type, string name) =>
-        type.GetMember(name, MemberTypes.Field | MemberTypes.Property, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Length > 0;
+    /// <summary>Explains why a field of a content file can't be set.</summary>
+    private static string ExplainMissing(Type type, string name, Members members)
+    {
+        const BindingFlags any = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
+        bool isInCode = type.GetMember(name, MemberTypes.Field | MemberTypes.Property, any).Length > 0;
+        if (isInCode) return $"{type.Name} has this field, but it is not [Authored]";
+        return $"{type.Name} has no such field{Spelling.Hint(name, members.All.Select(static one => one.Name))}";
+    }
 
     /// <param name="owner">
     /// The component to which references such as "#./Lamp" are relative. By default the target itself.
@@ -342,8 +418,7 @@ public sealed class Blueprint
             }
             if (members.Find(name) is not { } member)
             {
-                Report(where, name, IsInCode(target.GetType(), name) ? $"{target.GetType().Name} has this field, but it is not [Authored]"
-                    : $"{target.GetType().Name} has no such field{Spelling.Hint(name, members.All.Select(static one => one.Name))}");
+                Report(where, name, ExplainMissing(target.GetType(), name, members));
                 continue;
             }
             if (given[member.Index]) Report(where, name, "is given twice; the last one is used");
@@ -351,7 +426,8 @@ public sealed class Blueprint
             try
             {
                 var previous = value.ValueKind == JsonValueKind.Object ? member.Get(target) : null;
-                member.Set(target, Values.Read(value, member.Type, new Scope(this, owner ?? target, where, name), previous));
+                var scope = new Scope(this, owner ?? target, where, name);
+                member.Set(target, Values.Read(value, member.Type, scope, previous));
             }
             catch (Exception e)
             {
@@ -391,7 +467,8 @@ public sealed class Blueprint
 
     private IEnumerable<(string Name, JsonElement Value)> Properties(JsonElement element, string where, string field)
     {
-        if (element.ValueKind == JsonValueKind.Object) return element.EnumerateObject().Select(static p => (p.Name, p.Value));
+        if (element.ValueKind == JsonValueKind.Object)
+            return element.EnumerateObject().Select(static property => (property.Name, property.Value));
         Report(where, field, "has no fields");
         return [];
     }
@@ -399,11 +476,17 @@ public sealed class Blueprint
     private string[] PathsIn(string folder, Type type, string where, string field)
     {
         var found = File.Home.PathsIn(folder, type);
-        if (found.Length == 0 && File.Home.HintOfFolder(folder) is { Length: > 0 } hint) Report(where, field, $"there are no files in \"{folder}\"{hint}");
+        if (found.Length == 0 && File.Home.HintOfFolder(folder) is { Length: > 0 } hint)
+            Report(where, field, $"there are no files in \"{folder}\"{hint}");
         return found;
     }
 
-    private void Report(string where, string field, string what) => Log.ErrorOnce($"{File}: {(where.Length == 0 ? "" : where + ": ")}{(field.Length == 0 ? "" : field + ": ")}{what}");
+    private void Report(string where, string field, string what)
+    {
+        string place = where.Length == 0 ? "" : $"{where}: ";
+        string key = field.Length == 0 ? "" : $"{field}: ";
+        Log.ErrorOnce($"{File}: {place}{key}{what}");
+    }
 
     /// <summary>
     /// Used while a value of a content file is read. Resolves the references in this value, and adds its location in
@@ -416,37 +499,48 @@ public sealed class Blueprint
         public void Report(string what) => blueprint.Report(where, field, what);
         public string[] PathsIn(string folder, Type type) => blueprint.PathsIn(folder, type, where, field);
 
-        public void FillRecord(object record, JsonElement fields) => blueprint.Fill(record, fields, $"{where}.{field}", "type", owner);
+        public void FillRecord(object record, JsonElement fields) =>
+            blueprint.Fill(record, fields, $"{where}.{field}", "type", owner);
 
         /// <summary>Finds the object or component to which a reference such as "#Lamp" refers.</summary>
         public EngineObject Refer(string reference, Type type)
         {
             int colon = reference.IndexOf(':');
             var path = colon < 0 ? reference[1..] : reference[1..colon];
-            var own = owner as Component;
-            var found = path switch
-            {
-                "" => own?.Object,                          // "#": the object itself
-                _ when path.StartsWith("./", StringComparison.Ordinal) => own?.Object.Transform.Find(path[2..])?.Object,    // "#./Shelf/Vase": a descendant of the object itself
-                _ => blueprint.FindUnique(path)             // "#Lamp": the only object of this name in the file; "#Lamp/Bulb": a descendant of it
-            } ?? throw new FormatException($"there is no \"{path}\" in the file{blueprint.HintAt(path, own?.Object)}");
+            var own = (owner as Component)?.Object;
+            var found = Find(path, own)
+                ?? throw new FormatException($"there is no \"{path}\" in the file{blueprint.HintAt(path, own)}");
             // "#Lamp:Light" names a component. This is necessary if the type of the field does not determine the
             // component.
             if (colon >= 0)
             {
                 var component = reference[(colon + 1)..];
-                type = KnownTypes.Find(component, typeof(Component)) ?? throw new FormatException(KnownTypes.Explain(component, typeof(Component)));
+                type = KnownTypes.Find(component, typeof(Component))
+                    ?? throw new FormatException(KnownTypes.Explain(component, typeof(Component)));
             }
             if (type.IsInstanceOfType(found)) return found;
             return found.Get(type) ?? throw new FormatException($"\"{found.Name}\" has no {type.Name}");
+        }
+
+        private SceneObject? Find(string path, SceneObject? own)
+        {
+            // "#": the object itself
+            if (path.Length == 0) return own;
+            // "#./Shelf/Vase": a descendant of the object itself
+            if (path.StartsWith("./", StringComparison.Ordinal)) return own?.Transform.Find(path[2..])?.Object;
+            // "#Lamp": the only object of this name in the file; "#Lamp/Bulb": a descendant of it
+            return blueprint.FindUnique(path);
         }
 
         /// <summary>
         /// Returns the children of an object, if they have a certain type. If the type is a component, returns the
         /// children's components of this type.
         /// </summary>
-        public IEnumerable<EngineObject> ReferToAll(string parent, Type type) =>
-            ((SceneObject)Refer(parent, typeof(SceneObject))).Transform.Children.Select(child => Resources.ConvertTo(child.Object, type)).OfType<EngineObject>();
+        public IEnumerable<EngineObject> ReferToAll(string parent, Type type)
+        {
+            var children = ((SceneObject)Refer(parent, typeof(SceneObject))).Transform.Children;
+            return children.Select(child => Resources.ConvertTo(child.Object, type)).OfType<EngineObject>();
+        }
     }
 
     private SceneObject? FindUnique(string path)
@@ -455,8 +549,11 @@ public sealed class Blueprint
         SceneObject? found = null;
         foreach (var first in ByName[slash < 0 ? path : path[..slash]])
         {
-            if ((slash < 0 ? first : first.Transform.Find(path[(slash + 1)..])?.Object) is not { } match || ReferenceEquals(match, found)) continue;
-            found = found is null ? match : throw new FormatException($"several objects are called \"{path}\": add the name of the parent");
+            var match = slash < 0 ? first : first.Transform.Find(path[(slash + 1)..])?.Object;
+            if (match is null || ReferenceEquals(match, found)) continue;
+            if (found is not null)
+                throw new FormatException($"several objects are called \"{path}\": add the name of the parent");
+            found = match;
         }
         return found;
     }
@@ -469,13 +566,17 @@ public sealed class Blueprint
     {
         var names = path.Split('/');
         SceneObject[] first = names[0] == "." && own is not null ? [own] : [.. ByName[names[0]]];
-        if (names.Length == 1 || first.Length == 0) return Spelling.Hint(names[0], ByName.Select(static named => named.Key));
+        if (names.Length == 1 || first.Length == 0)
+            return Spelling.Hint(names[0], ByName.Select(static named => named.Key));
         // Hints are most useful for the objects inside a model, because the content file does not show their paths.
-        string[] paths = [.. first.SelectMany(static o => o.Transform.PathsBelow()).Select(descendant => $"{names[0]}/{descendant}")];
+        var descendants = first.SelectMany(static o => o.Transform.PathsBelow());
+        string[] paths = [.. descendants.Select(descendant => $"{names[0]}/{descendant}")];
         return Spelling.Hint(path, paths) is { Length: > 0 } hint ? hint : Spelling.Hint(names[^1], paths);
     }
 
-    private ILookup<string, SceneObject> ByName => byName ??= roots.SelectMany(WithDescendants).ToLookup(static o => o.Name);
+    private ILookup<string, SceneObject> ByName =>
+        byName ??= roots.SelectMany(WithDescendants).ToLookup(static o => o.Name);
 
-    private static IEnumerable<SceneObject> WithDescendants(SceneObject o) => o.Transform.Children.SelectMany(static child => WithDescendants(child.Object)).Prepend(o);
+    private static IEnumerable<SceneObject> WithDescendants(SceneObject o) =>
+        o.Transform.Children.SelectMany(static child => WithDescendants(child.Object)).Prepend(o);
 }
