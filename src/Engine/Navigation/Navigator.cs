@@ -13,29 +13,32 @@ public enum AvoidanceType { None, Low, Medium, Good, High }
 /// </remarks>
 public sealed class Navigator : Component
 {
-    private const float MaxStep = 1 / 60f + 1e-4f;          // seconds; longer frames are divided into steps, so that the path does not depend on the frame rate
-    // Metres from the goal at which the walker counts as having arrived; minimum speed in metres per second.
-    private const float ArrivalTolerance = 0.01f, MinSpeed = 0.12f;
-    private const float MaxMeshDistance = 0.2f;             // metres; an object that is farther away from the mesh does not count as being on it
-    private const float OccupantCheckDistance = 2.5f;       // metres; when the walker is this close to its goal, it checks whether another character stands there
-    private const float MaxSnapDistance = 1;                // maximum distance in metres from the mesh to the start and the goal of a path
-    // Seconds between searches for a better path. The searches end when the rest of the path is shorter than the same
-    // number of metres.
-    private const float RepathInterval = 0.5f;
-    // HoofDistance: metres from the centre to the hooves. ClimbDistance: metres that the object walks to climb about
-    // two thirds of a kerb.
-    private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;
-    private const float GapDepth = 0.05f;                   // metres; ground that is farther below the object than this may be a gap, for example between two planks
-    private const float PushThroughDuration = 1.5f;         // seconds for which a blocked walker pushes its way through
-    private const float PushThroughDelay = 0.3f;            // seconds until a blocked walker pushes through obstacles, if no path leads around them
-    private const float AllowedOverlap = 0.1f;              // metres by which two characters may overlap, because their outermost part is only soft wool
-    private const float MinTurnDistance = 0.1f, FacingTolerance = 0.5f;    // a point of the path closer than MinTurnDistance (metres) is ignored; an angle below FacingTolerance (degrees) counts as facing the point
-    // Seconds in which a turn reaches its full speed: on the spot, and on a path. The latter is short, so that a
-    // character responds quickly to a tap.
-    private const float TurnStartTime = 0.2f, WalkTurnStartTime = 0.08f;
-    private const float PushOutSpeed = 0.8f;                // metres per second at which a walker is moved out of characters and obstacles
+    // Metres
+    private const float ArrivalTolerance = 0.01f;           // this close to its goal, the walker has arrived
+    private const float OccupantCheckDistance = 2.5f;       // this close, it checks whether a character stands there
+    private const float MaxMeshDistance = 0.2f;             // an object farther away from the mesh is not on it
+    private const float MaxSnapDistance = 1;                // from the mesh to the start and the goal of a path
+    private const float MinTurnDistance = 0.1f;             // the object does not turn to a point that is closer
+    private const float AllowedOverlap = 0.1f;              // of two characters, whose outermost part is only soft wool
+    private const float HoofDistance = 0.15f;               // from the centre of the object to its hooves
+    private const float ClimbDistance = 0.1f;               // in which the object climbs about two thirds of a kerb
+    private const float GapDepth = 0.05f;                   // lower ground may be a gap, for example between two planks
+    private static readonly float[] searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];     // for FindSpaceNearby
 
-    private static readonly float[] searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];     // metres from the object at which FindSpaceNearby searches
+    // Seconds
+    private const float MaxStep = 1 / 60f + 1e-4f;          // longer frames are divided, so that they change no path
+    private const float TurnStartTime = 0.2f;               // until a turn on the spot reaches its full speed
+    private const float WalkTurnStartTime = 0.08f;          // while walking; short, to respond quickly to a tap
+    private const float PushThroughDuration = 1.5f;         // for which a blocked walker pushes its way through
+    private const float PushThroughDelay = 0.3f;            // before that, if obstacles block all paths to the goal
+    // Time between searches for a better path. They end when the rest of the path is shorter than this many metres.
+    private const float RepathInterval = 0.5f;
+
+    // Metres per second
+    private const float MinSpeed = 0.12f;
+    private const float PushOutSpeed = 0.8f;                // moves a walker out of characters and obstacles
+
+    private const float FacingTolerance = 0.5f;             // degrees; at a smaller angle, the object faces the point
 
     private readonly NavigationPath path = new(), searchedPath = new();
     private readonly List<float> remainingLengths = [];     // metres along the path from each corner to the end
@@ -47,7 +50,7 @@ public sealed class Navigator : Component
     private double lastTurnTime;
     private bool isSpeedSet;                                // true if Velocity was set since the last update
     private int transformVersion = -1;
-    private bool hasWarned;                                 // true after a missing mesh was logged, until a mesh is found
+    private bool hasWarned;                                 // of a missing mesh; false again once a mesh is found
 
     // ---- Settings ----
 
@@ -57,21 +60,14 @@ public sealed class Navigator : Component
     /// <summary>Degrees per second.</summary>
     [Authored] public float AngularSpeed { get; set; } = 400;
     [Authored] public float StoppingDistance { get; set; }
-    /// <summary>If true, the object slows down in time to stop at the end of the path.</summary>
-    /// <remarks>If false, it stops abruptly.</remarks>
+    /// <summary>If true, the object slows down to stop at the end of the path. If false, it stops abruptly.</summary>
     [Authored] public bool AutoBraking { get; set; } = true;
     /// <summary>Searches for a better path while walking, because obstacles may appear and disappear.</summary>
     [Authored] public bool AutoRepath { get; set; } = true;
     [Authored] public float Radius { get; set; } = 0.3f;
-    /// <summary>
-    /// Length of the body from nose to tail, in metres. If this is zero, the body is a circle with the radius
-    /// <see cref="Radius"/>.
-    /// </summary>
+    /// <summary>Metres from nose to tail. If this is 0, the body is a circle with the <see cref="Radius"/>.</summary>
     [Authored] public float Length { get; set; }
-    /// <summary>
-    /// Height of the body. An object that is more than half of this above or below the ground does not count as being
-    /// on the mesh.
-    /// </summary>
+    /// <summary>An object that is more than half of this above or below the ground is not on the mesh.</summary>
     [Authored] public float Height { get; set; } = 1.2f;
     /// <summary>Height of the object above the ground.</summary>
     [Authored] public float BaseOffset { get; set; }
@@ -85,8 +81,7 @@ public sealed class Navigator : Component
     [Authored] public bool UpdatePosition { get; set; } = true;
     [Authored] public bool UpdateRotation { get; set; } = true;
 
-    // These values are only stored and have no effect: there is one type of walker, meshes are not linked, and all
-    // walkers are upright.
+    // These have no effect: there is one type of walker, meshes are not linked, and all walkers are upright.
     [Authored] public int AgentTypeID { get; set; }
     [Authored] public bool AutoTraverseOffMeshLink { get; set; } = true;
     [Authored] public bool UpdateUpAxis { get; set; } = true;
@@ -100,12 +95,18 @@ public sealed class Navigator : Component
 
     /// <summary>Metres left along the path.</summary>
     /// <remarks>Without a path this is 0, or infinite if the object is off the mesh, for example on a seat.</remarks>
-    public float RemainingDistance => HasPath ? Vector2.Distance(GroundPosition, path.CornerList[nextCorner].ToGround()) + remainingLengths[nextCorner] : IsOnMesh ? 0 : float.PositiveInfinity;
+    public float RemainingDistance
+    {
+        get
+        {
+            if (!HasPath) return IsOnMesh ? 0 : float.PositiveInfinity;
+            var corner = path.CornerList[nextCorner].ToGround();
+            return Vector2.Distance(GroundPosition, corner) + remainingLengths[nextCorner];
+        }
+    }
 
-    /// <summary>
-    /// Setting this finds a path and follows it. If there is no path, the new destination is ignored, and the object
-    /// continues on its old path.
-    /// </summary>
+    /// <summary>Setting this finds a path and follows it.</summary>
+    /// <remarks>If there is no path, the object ignores the new destination and continues on its old path.</remarks>
     public Vector3 Destination
     {
         get => HasPath ? path.Goal : position;
@@ -116,14 +117,8 @@ public sealed class Navigator : Component
         }
     }
 
-    /// <summary>
-    /// The current velocity in metres per second. Setting it only changes the speed. The direction remains that of the
-    /// path.
-    /// </summary>
-    /// <remarks>
-    /// The object then gradually returns to its normal speed. To keep another speed, set the velocity before each
-    /// update.
-    /// </remarks>
+    /// <summary>Metres per second. Setting this only changes the speed, not the direction.</summary>
+    /// <remarks>The object gradually returns to its normal speed, unless this is set before each update.</remarks>
     public Vector3 Velocity
     {
         get => new(actualVelocity.X, 0, actualVelocity.Y);
@@ -133,14 +128,13 @@ public sealed class Navigator : Component
             speed = value.ToGround().Length();
             isSpeedSet = true;
             // Keep the direction of the path, because there may be a fence on the straight line to the goal.
-            GroundVelocity = (GroundVelocity == Vector2.Zero ? value.ToGround() : GroundVelocity).Normalized() * speed;
+            var direction = GroundVelocity == Vector2.Zero ? value.ToGround() : GroundVelocity;
+            GroundVelocity = direction.Normalized() * speed;
         }
     }
 
-    /// <summary>
-    /// The position of the walker. If <see cref="UpdatePosition"/> is off, the object itself does not follow, and may
-    /// be somewhere else.
-    /// </summary>
+    /// <summary>The position of the walker.</summary>
+    /// <remarks>If <see cref="UpdatePosition"/> is off, the object itself may be somewhere else.</remarks>
     public Vector3 NextPosition
     {
         get => position;
@@ -152,8 +146,7 @@ public sealed class Navigator : Component
         }
     }
 
-    /// <summary>Finds a path from the current position.</summary>
-    /// <remarks>Returns false if there is none, not even a partial one.</remarks>
+    /// <summary>Finds a path from the current position. Returns false if there is not even a partial one.</summary>
     public bool ComputePath(Vector3 to, NavigationPath into)
     {
         into.CornerList.Clear();
@@ -162,16 +155,22 @@ public sealed class Navigator : Component
         DetectMove();
         if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh)
         {
-            if (!hasWarned) Log.Warning($"{Name}: cannot walk, there is no {nameof(NavigationMesh)} at its position", this);
+            if (!hasWarned)
+                Log.Warning($"{Name}: cannot walk, there is no {nameof(NavigationMesh)} at its position", this);
             hasWarned = true;
             return false;
         }
         hasWarned = false;
         into.Status = mesh.FindPath(position, to, AreaMask, MaxSnapDistance, into.CornerList, out bool isBlocked);
-        (into.Goal, into.IsBlocked) = (to, isBlocked);
-        if (into.Status == PathStatus.Invalid && Navigation.MeshAt(to, MaxSnapDistance) is { } other && other != mesh)
-            Log.WarnOnce($"{Name}: there is no path from one {nameof(NavigationMesh)} to another, here from \"{mesh.Name}\" to \"{other.Name}\"");
-        return into.Status != PathStatus.Invalid;
+        into.IsBlocked = isBlocked;
+        into.Goal = to;
+        if (into.Status != PathStatus.Invalid) return true;
+        if (Navigation.MeshAt(to, MaxSnapDistance) is { } other && other != mesh)
+        {
+            string example = $"here from \"{mesh.Name}\" to \"{other.Name}\"";
+            Log.WarnOnce($"{Name}: there is no path from one {nameof(NavigationMesh)} to another, {example}");
+        }
+        return false;
     }
 
     /// <summary>Follows a path, even if it is partial. An invalid path makes the object stop.</summary>
@@ -209,10 +208,8 @@ public sealed class Navigator : Component
 
     // ---- Free space ----
 
-    /// <summary>
-    /// Returns whether the object could stand at a position and face a point: on free ground from head to tail, and
-    /// clear of characters.
-    /// </summary>
+    /// <summary>Returns whether the object could stand at a position and face a point.</summary>
+    /// <remarks>The space that it needs must be free ground from head to tail, and clear of characters.</remarks>
     public bool HasSpaceAt(Vector3 position, Vector3 towards)
     {
         var shape = ShapeAt(position, towards - position);
@@ -223,16 +220,16 @@ public sealed class Navigator : Component
     /// <remarks>This can happen when the object turns and its head moves sideways.</remarks>
     public bool OverlapsCharacter => IsOnMesh && !Crowd.IsFree(ShapeAt(position, Transform.Forward), this);
 
-    /// <summary>
-    /// Finds the ground near a position. Returns true if the object has enough space to stand and to turn there, and if
-    /// a path leads there.
-    /// </summary>
+    /// <summary>Finds the ground near a position.</summary>
+    /// <returns>True if there is enough space to stand and to turn, and if a path leads there.</returns>
     public bool FindSpaceAt(Vector3 position, Vector3 towards, out Vector3 found)
     {
         bool isGround = Navigation.Nearest(position, MaxMeshDistance, AreaMask, out var ground);
         found = ground.Point;
+        if (!isGround || !HasSpaceAt(found, towards)) return false;
+        if (!Crowd.IsFree(BodyShape.WhileTurning(found.ToGround(), Length, Radius), this)) return false;
         // Between flower pots, for example, there may be space, but no path.
-        return isGround && HasSpaceAt(found, towards) && Crowd.IsFree(BodyShape.WhileTurning(found.ToGround(), Length, Radius), this) && ComputePath(found, searchedPath) && searchedPath.Status == PathStatus.Complete;
+        return ComputePath(found, searchedPath) && searchedPath.Status == PathStatus.Complete;
     }
 
     /// <summary>
@@ -243,7 +240,10 @@ public sealed class Navigator : Component
     public bool FindSpaceAround(Vector3 center, Vector3 apart, out Vector3 found)
     {
         foreach (float angle in Maths.AllAround)
-            if (FindSpaceAt(center + Vector3.Transform(apart, Maths.Rotation(angle, Vector3.UnitY)), center, out found)) return true;
+        {
+            var offset = Vector3.Transform(apart, Maths.Rotation(angle, Vector3.UnitY));
+            if (FindSpaceAt(center + offset, center, out found)) return true;
+        }
         found = position;
         return false;
     }
@@ -252,64 +252,73 @@ public sealed class Navigator : Component
     /// <remarks>The path to it has to be straight, so that it never leads around a fence.</remarks>
     public bool FindSpaceNearby(out Vector3 found)
     {
+        var forward = Transform.Forward.WithY(0).Normalized();
         foreach (float distance in searchDistances)
             foreach (float angle in Maths.AllAround)
             {
-                var step = Vector3.Transform(Transform.Forward.WithY(0).Normalized() * distance, Maths.Rotation(angle, Vector3.UnitY));
-                if (FindSpaceAt(position + step, position + step * 2, out found) && searchedPath.CornerList.Count == 2) return true;
+                var step = Vector3.Transform(forward * distance, Maths.Rotation(angle, Vector3.UnitY));
+                bool hasSpace = FindSpaceAt(position + step, position + step * 2, out found);
+                if (hasSpace && searchedPath.CornerList.Count == 2) return true;
             }
         found = position;
         return false;
     }
 
-    /// <summary>
-    /// Turns towards a point by at most the given angle, unless that would move the head into a character. Returns
-    /// false once the object faces the point or can turn no further.
-    /// </summary>
+    /// <summary>Turns towards a point by at most the given angle. Never turns the head into a character.</summary>
+    /// <returns>False once the object faces the point or can turn no further.</returns>
     public bool TurnTo(Vector3 point, float degrees)
     {
         var direction = (point - Transform.Position).WithY(0);
         if (direction.Length() < MinTurnDistance) return false;
-        var (before, isFree) = (Transform.Rotation, !OverlapsCharacter);
+        var before = Transform.Rotation;
+        bool wasFree = !OverlapsCharacter;
         float difference = Angle(Transform.Forward.ToGround(), direction.ToGround());
-        if (Clock.Delta > 0) degrees = Math.Abs(NextTurn(difference, degrees / Clock.Delta, TurnStartTime, Clock.Delta));
-        if (Math.Abs(difference) - degrees < FacingTolerance) degrees = Math.Abs(difference) + FacingTolerance;     // ends exactly
+        if (Clock.Delta > 0)
+            degrees = Math.Abs(NextTurn(difference, degrees / Clock.Delta, TurnStartTime, Clock.Delta));
+        // The last step of the turn ends exactly in the direction of the point.
+        float left = Math.Abs(difference);
+        if (left - degrees < FacingTolerance) degrees = left + FacingTolerance;
         Transform.Rotation = Maths.TurnTowards(before, Maths.Look(direction), degrees);
-        if (isFree && OverlapsCharacter && !Crowd.IsFree(ShapeAt(position, direction), this)) Transform.Rotation = before;
+        if (wasFree && OverlapsCharacter && !Crowd.IsFree(ShapeAt(position, direction), this))
+            Transform.Rotation = before;
         return Transform.Rotation != before && Maths.Angle(Transform.Forward, direction) > FacingTolerance;
     }
 
-    /// <summary>
-    /// Returns where to stop on the way to a goal: a little before it if a character stands there, so that the heads of
-    /// the two do not overlap.
-    /// </summary>
+    /// <summary>Returns where to stop on the way to a goal.</summary>
+    /// <remarks>If a character stands there, this is a little before it, so that their heads do not overlap.</remarks>
     public Vector3 StopBefore(Vector3 goal)
     {
         DetectMove();
         var toGoal = (goal - position).WithY(0);
         float distance = toGoal.Length();
         for (float back = 0; back < Math.Min(distance, Length); back += AllowedOverlap)
-            if (Maths.MoveTowards(goal, position, back) is var stop && Crowd.IsFree(ShapeAt(stop, toGoal), this)) return stop;
+        {
+            var stop = Maths.MoveTowards(goal, position, back);
+            if (Crowd.IsFree(ShapeAt(stop, toGoal), this)) return stop;
+        }
         return distance < Length ? position : goal;
     }
 
-    /// <summary>
-    /// Returns the part of the object that must not overlap other characters. It is a little slimmer than the body,
-    /// whose outermost part is only soft wool.
-    /// </summary>
-    private BodyShape ShapeAt(Vector3 position, Vector3 forward) => BodyShape.At(position.ToGround(), forward, Length, Radius) with { Radius = Radius - AllowedOverlap };
+    /// <summary>Returns the part of the object that must not overlap other characters.</summary>
+    /// <remarks>It is a little slimmer than the body, whose outermost part is only soft wool.</remarks>
+    private BodyShape ShapeAt(Vector3 position, Vector3 forward) =>
+        BodyShape.At(position.ToGround(), forward, Length, Radius) with { Radius = Radius - AllowedOverlap };
 
     // ---- For Crowd ----
 
     internal BodyShape BodyShape => BodyShape.At(GroundPosition, Transform.Forward, Length, Radius);
-    /// <summary>
-    /// The goal as a single point, so that a character beside it does not count as standing at the goal.
-    /// </summary>
+    /// <summary>The goal as a single point, so that a character beside it does not count as standing there.</summary>
     internal BodyShape Goal => new(path.Goal.ToGround(), Vector2.Zero, 0);
     internal Vector2 GroundPosition => position.ToGround();
     /// <summary>Metres per second that the object walks by itself, without pushes by others.</summary>
     internal Vector2 GroundVelocity { get; private set => field = actualVelocity = value; }
-    internal bool IsGround(Vector2 point) => Navigation.MeshAt(position, MaxSnapDistance) is { } mesh && Vector2.Distance(mesh.NearestFreePoint(point, AreaMask, pushThroughTime > 0), point) < ArrivalTolerance;
+
+    internal bool IsGround(Vector2 point)
+    {
+        if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh) return false;
+        var nearest = mesh.NearestFreePoint(point, AreaMask, pushThroughTime > 0);
+        return Vector2.Distance(nearest, point) < ArrivalTolerance;
+    }
 
     // ---- Lifecycle and movement ----
 
@@ -342,7 +351,11 @@ public sealed class Navigator : Component
         remainingLengths.Clear();
         var corners = path.CornerList;
         for (int i = 0; i < corners.Count; i++) remainingLengths.Add(0);
-        for (int i = corners.Count - 2; i >= 0; i--) remainingLengths[i] = remainingLengths[i + 1] + Vector2.Distance(corners[i].ToGround(), corners[i + 1].ToGround());
+        for (int i = corners.Count - 2; i >= 0; i--)
+        {
+            float length = Vector2.Distance(corners[i].ToGround(), corners[i + 1].ToGround());
+            remainingLengths[i] = remainingLengths[i + 1] + length;
+        }
         nextCorner = Math.Min(IsOnMesh ? 1 : 0, corners.Count - 1);
         timeSinceRepath = 0;
     }
@@ -363,7 +376,9 @@ public sealed class Navigator : Component
         if (HasPath && !IsStopped) FollowPath(seconds);
 
         float distanceLeft = HasPath ? RemainingDistance - StoppingDistance : 0;
-        float freeDistance = HasPath && distanceLeft < OccupantCheckDistance ? Math.Min(distanceLeft, Crowd.DistanceToOccupant(this)) : distanceLeft;
+        float freeDistance = distanceLeft;
+        if (HasPath && distanceLeft < OccupantCheckDistance)
+            freeDistance = Math.Min(distanceLeft, Crowd.DistanceToOccupant(this));
         if (HasPath && freeDistance <= ArrivalTolerance)
         {
             ClearPath();
@@ -372,15 +387,26 @@ public sealed class Navigator : Component
         }
         var heading = Heading();
         var desired = DesiredVelocity(freeDistance, heading);
-        var velocity = pushThroughTime > 0 || ObstacleAvoidanceType == AvoidanceType.None ? desired : Crowd.Steer(this, desired);
+        bool ignoresOthers = pushThroughTime > 0 || ObstacleAvoidanceType == AvoidanceType.None;
+        var velocity = ignoresOthers ? desired : Crowd.Steer(this, desired);
 
         heading = Turn(heading, velocity, seconds);
-        float targetSpeed = velocity.Length() * FacingFactor(heading, velocity);
-        if (!isSpeedSet || speed > targetSpeed) speed = Maths.MoveTowards(speed, targetSpeed, Math.Max(0.01f, Acceleration) * seconds * (speed > targetSpeed ? 2 : 1));
-        if (HasPath && !IsStopped && isSpeedSet) speed = Math.Max(speed, Math.Min(targetSpeed, MinSpeed));
+        ChangeSpeed(velocity.Length() * FacingFactor(heading, velocity), seconds);
         GroundVelocity = heading * speed;
         Move(seconds, Math.Max(0, freeDistance));
         PushThroughIfBlocked(seconds, desired, distanceLeft);
+    }
+
+    /// <summary>Accelerates or brakes. If <see cref="Velocity"/> was set, only brakes.</summary>
+    private void ChangeSpeed(float targetSpeed, float seconds)
+    {
+        bool isTooFast = speed > targetSpeed;
+        if (isTooFast || !isSpeedSet)
+        {
+            float maxChange = Math.Max(0.01f, Acceleration) * seconds * (isTooFast ? 2 : 1);
+            speed = Maths.MoveTowards(speed, targetSpeed, maxChange);
+        }
+        if (HasPath && !IsStopped && isSpeedSet) speed = Math.Max(speed, Math.Min(targetSpeed, MinSpeed));
     }
 
     /// <summary>Advances to the next corner, and regularly searches for a better path.</summary>
@@ -389,8 +415,11 @@ public sealed class Navigator : Component
         var corners = path.CornerList;
         while (nextCorner < corners.Count - 1)
         {
-            Vector2 corner = corners[nextCorner].ToGround(), after = corners[nextCorner + 1].ToGround();
-            if (Vector2.Distance(GroundPosition, corner) > 0.08f + speed * seconds && Vector2.Dot(GroundPosition - corner, after - corner) <= 0) break;
+            var corner = corners[nextCorner].ToGround();
+            var after = corners[nextCorner + 1].ToGround();
+            bool isFar = Vector2.Distance(GroundPosition, corner) > 0.08f + speed * seconds;
+            bool isBefore = Vector2.Dot(GroundPosition - corner, after - corner) <= 0;
+            if (isFar && isBefore) break;
             nextCorner++;
         }
         timeSinceRepath += seconds;
@@ -399,9 +428,7 @@ public sealed class Navigator : Component
         else ClearPath();
     }
 
-    /// <summary>
-    /// Returns the velocity with which the object would follow its path if there were no other walkers.
-    /// </summary>
+    /// <summary>Returns the velocity with which the object would follow its path without other walkers.</summary>
     private Vector2 DesiredVelocity(float distanceLeft, Vector2 heading)
     {
         if (!HasPath || IsStopped || Speed <= 0) return Vector2.Zero;
@@ -410,13 +437,14 @@ public sealed class Navigator : Component
         if (distance < 1e-5f) return heading * MinSpeed;
         direction /= distance;
         float targetSpeed = Speed;
-        if (AutoBraking) targetSpeed = Math.Min(targetSpeed, MathF.Sqrt(2 * Math.Max(0.01f, Acceleration) * distanceLeft));
+        if (AutoBraking)
+            targetSpeed = Math.Min(targetSpeed, MathF.Sqrt(2 * Math.Max(0.01f, Acceleration) * distanceLeft));
         if (UpdateRotation && Vector2.Dot(heading, direction) < 0.999f)
         {
-            // Slows down for the turn. A walker that is too fast for a sharp turn would circle around the corner
-            // forever.
+            // A walker that is too fast for a sharp turn would circle around the corner forever.
             float sine = Math.Abs(Geometry2D.Cross(heading, direction));
-            targetSpeed = Math.Min(targetSpeed, AngularSpeed * Maths.ToRadians * distance / Math.Max(0.01f, 2 * sine));
+            float maxTurnSpeed = AngularSpeed * Maths.ToRadians * distance / Math.Max(0.01f, 2 * sine);
+            targetSpeed = Math.Min(targetSpeed, maxTurnSpeed);
         }
         return direction * Math.Max(targetSpeed, MinSpeed);
     }
@@ -433,13 +461,16 @@ public sealed class Navigator : Component
     {
         if (!UpdateRotation) return velocity == Vector2.Zero ? heading : velocity.Normalized();
         if (velocity == Vector2.Zero) return heading;
-        Transform.LocalRotation = Quaternion.Normalize(Transform.LocalRotation * Maths.Rotation(NextTurn(Angle(heading, velocity), AngularSpeed, WalkTurnStartTime, seconds), Vector3.UnitY));
+        float degrees = NextTurn(Angle(heading, velocity), AngularSpeed, WalkTurnStartTime, seconds);
+        var rotation = Transform.LocalRotation * Maths.Rotation(degrees, Vector3.UnitY);
+        Transform.LocalRotation = Quaternion.Normalize(rotation);
         transformVersion = Transform.Version;
         return Heading();
     }
 
     /// <summary>Returns the degrees from one direction to another, positive clockwise, like all headings.</summary>
-    private static float Angle(Vector2 from, Vector2 to) => MathF.Atan2(Geometry2D.Cross(to, from), Vector2.Dot(to, from)) * Maths.ToDegrees;
+    private static float Angle(Vector2 from, Vector2 to) =>
+        MathF.Atan2(Geometry2D.Cross(to, from), Vector2.Dot(to, from)) * Maths.ToDegrees;
 
     /// <summary>Returns by how many degrees the object turns now.</summary>
     /// <remarks>A turn starts softly, and slows down before its end.</remarks>
@@ -448,17 +479,26 @@ public sealed class Navigator : Component
     /// <param name="startTime">Seconds in which the turn reaches this speed.</param>
     private float NextTurn(float difference, float maxSpeed, float startTime, float seconds)
     {
-        bool isTurning = Clock.Time - lastTurnTime < 1.5f * Clock.Delta && turnSpeed * difference > 0;     // in the last frame, and in the same direction
+        bool hasTurnedInLastFrame = Clock.Time - lastTurnTime < 1.5f * Clock.Delta;
+        bool isSameDirection = turnSpeed * difference > 0;
+        float speedBefore = hasTurnedInLastFrame && isSameDirection ? Math.Abs(turnSpeed) : 0;
         lastTurnTime = Clock.Time;
-        float left = Math.Abs(difference), goalSpeed = Math.Min(Math.Min(maxSpeed, 40 + left * 12), left / seconds);
-        turnSpeed = MathF.CopySign(Math.Min(goalSpeed, (isTurning ? Math.Abs(turnSpeed) : 0) + maxSpeed * seconds / startTime), difference);
+
+        float left = Math.Abs(difference);
+        float goalSpeed = Math.Min(Math.Min(maxSpeed, 40 + left * 12), left / seconds);
+        float newSpeed = Math.Min(goalSpeed, speedBefore + maxSpeed * seconds / startTime);
+        turnSpeed = MathF.CopySign(newSpeed, difference);
         return turnSpeed * seconds;
     }
 
     /// <summary>Returns a factor for the speed, from 0 to 1.</summary>
     /// <remarks>The object walks in the direction that it faces, so it has to turn before it speeds up.</remarks>
-    private float FacingFactor(Vector2 heading, Vector2 velocity) =>
-        velocity == Vector2.Zero ? 0 : UpdateRotation ? Math.Clamp((Vector2.Dot(heading, velocity.Normalized()) + 0.2f) / 1.1f, 0, 1) : 1;
+    private float FacingFactor(Vector2 heading, Vector2 velocity)
+    {
+        if (velocity == Vector2.Zero) return 0;
+        if (!UpdateRotation) return 1;
+        return Math.Clamp((Vector2.Dot(heading, velocity.Normalized()) + 0.2f) / 1.1f, 0, 1);
+    }
 
     private void Move(float seconds, float maxDistance)
     {
@@ -471,12 +511,16 @@ public sealed class Navigator : Component
         float maxMove = (GroundVelocity.Length() + PushOutSpeed) * seconds;
         // If an obstacle has appeared at the position of the object, the nearest free point may be far away. In that
         // case, the object moves there at a limited speed.
-        if (!IsOnMesh) IsOnMesh = Vector2.Distance(allowed, to) < ArrivalTolerance;
-        else if (Vector2.Distance(allowed, GroundPosition) > maxMove) to = GroundPosition + (allowed - GroundPosition).Normalized() * maxMove;
-        else to = allowed;
+        if (!IsOnMesh)
+            IsOnMesh = Vector2.Distance(allowed, to) < ArrivalTolerance;
+        else if (Vector2.Distance(allowed, GroundPosition) > maxMove)
+            to = GroundPosition + (allowed - GroundPosition).Normalized() * maxMove;
+        else
+            to = allowed;
         // A push counts as velocity, so that the animation makes steps. Otherwise the feet of a character that is
         // pushed while standing or turning would slide.
-        if (Vector2.Distance(to, GroundPosition) > (GroundVelocity.Length() + MinSpeed) * seconds) actualVelocity = (to - GroundPosition) / seconds;
+        if (Vector2.Distance(to, GroundPosition) > (GroundVelocity.Length() + MinSpeed) * seconds)
+            actualVelocity = (to - GroundPosition) / seconds;
         position = FindFooting(to, mesh);
         if (UpdatePosition) MoveObject();
     }
@@ -492,24 +536,25 @@ public sealed class Navigator : Component
         // If both feet may be above gaps, the ground below the centre of the object counts, too.
         if (ground < position.Y - GapDepth) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);
         // At a kerb, the height changes gradually.
-        return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, GroundPosition) / ClimbDistance)), to.Y);
+        float delay = MathF.Exp(-Vector2.Distance(to, GroundPosition) / ClimbDistance);
+        return new(to.X, Maths.Lerp(ground, position.Y, delay), to.Y);
     }
 
-    /// <summary>
-    /// If a walker is blocked for a long time, it walks through others and through all obstacles that give way.
-    /// Otherwise a crowd could get stuck forever.
-    /// </summary>
+    /// <summary>Lets a walker that is blocked for long walk through others and obstacles that give way.</summary>
+    /// <remarks>Otherwise a crowd could get stuck forever.</remarks>
     /// <param name="distanceBefore">
-    /// Remaining distance before this step. A walker that moves in circles comes no closer, so it counts as blocked,
-    /// too.
+    /// Remaining distance before this step. A walker that moves in circles comes no closer, so it is blocked, too.
     /// </param>
     private void PushThroughIfBlocked(float seconds, Vector2 desired, float distanceBefore)
     {
         pushThroughTime -= seconds;
         float progress = distanceBefore - (RemainingDistance - StoppingDistance);
-        blockedTime = HasPath && !IsStopped && desired.Length() > MinSpeed && progress < 0.25f * desired.Length() * seconds ? blockedTime + seconds : 0;
+        bool isWalking = HasPath && !IsStopped && desired.Length() > MinSpeed;
+        bool isBlocked = isWalking && progress < 0.25f * desired.Length() * seconds;
+        blockedTime = isBlocked ? blockedTime + seconds : 0;
         if (blockedTime < (path.IsBlocked ? PushThroughDelay : BlockedTimeout)) return;
-        (blockedTime, pushThroughTime) = (0, PushThroughDuration);
+        blockedTime = 0;
+        pushThroughTime = PushThroughDuration;
     }
 
     // ---- Object and mesh ----
@@ -520,12 +565,16 @@ public sealed class Navigator : Component
         if (transformVersion == Transform.Version) return;
         transformVersion = Transform.Version;
         var newPosition = Transform.Position - new Vector3(0, BaseOffset, 0);
-        if (!UpdatePosition && IsOnMesh || Vector3.Distance(newPosition, position) < ArrivalTolerance / 2 && IsOnMesh) return;
+        if (IsOnMesh && (!UpdatePosition || Vector3.Distance(newPosition, position) < ArrivalTolerance / 2)) return;
         position = newPosition;
         UpdateIsOnMesh();
     }
 
-    private void UpdateIsOnMesh() => IsOnMesh = Navigation.Nearest(position, Height / 2, AreaMask, out var hit) && Vector2.Distance(hit.Point.ToGround(), GroundPosition) <= MaxMeshDistance;
+    private void UpdateIsOnMesh()
+    {
+        bool isNearGround = Navigation.Nearest(position, Height / 2, AreaMask, out var hit);
+        IsOnMesh = isNearGround && Vector2.Distance(hit.Point.ToGround(), GroundPosition) <= MaxMeshDistance;
+    }
 
     private void MoveObject()
     {
