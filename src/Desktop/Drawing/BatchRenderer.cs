@@ -7,21 +7,36 @@ namespace Desktop.Drawing;
 /// </param>
 /// <param name="LowDetailDistance">Characters farther away than this are drawn without fuzz.</param>
 /// <param name="Sight">Determines up to which height buildings stay opaque while they hide the camera's target.</param>
-internal readonly record struct DrawSettings(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float LowDetailDistance, KeepInSight? Sight = null);
+internal readonly record struct DrawSettings(
+    Matrix4x4 ViewProjection,
+    Vector3 Eye,
+    Vector3 Right,
+    Vector3 Up,
+    float Pixel,
+    Daylight Light,
+    Shadows? Shadows,
+    int WoolShells,
+    float LowDetailDistance,
+    KeepInSight? Sight = null);
 
-/// <summary>
-/// Draws to the current GPU target: the batches of a <see cref="VisibleSet"/>, their shadows, and post-processing.
-/// </summary>
+/// <summary>Draws the batches of a <see cref="VisibleSet"/>, their shadows, and post-processing.</summary>
 internal sealed unsafe class BatchRenderer
 {
     private const int GrainSlot = 1, ShadowSlot = 2;
     private const int FlushInterval = 16;                   // draw calls between two calls of Gpu.Flush
-    private const double ShaderPeriod = 10 * Math.Tau;      // seconds after which the time in shaders begins again at 0; a wave such as sin(time * 1.3) doesn't jump then if its speed has one decimal place
+    // Seconds after which the time in shaders begins again at 0. A wave such as sin(time * 1.3) doesn't jump then if
+    // its speed has one decimal place.
+    private const double ShaderPeriod = 10 * Math.Tau;
 
     private static readonly Material transparentMaterial = new(Shader.Flat);
     private static readonly Vector4 Unclipped = new(-1e9f, -1e9f, 1e9f, 1e9f);
 
-    private readonly Mesh screenQuad = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
+    private readonly Mesh screenQuad = new()
+    {
+        Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)],
+        Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)],
+        Triangles = [0, 1, 2, 0, 2, 3]
+    };
     private readonly InstanceBuffer singleInstance = new();
 
     private readonly NearestLights lamps = new();
@@ -35,7 +50,8 @@ internal sealed unsafe class BatchRenderer
     public int Draws { get; private set; }
     public int Triangles { get; private set; }
 
-    public BatchRenderer() => singleInstance.Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
+    public BatchRenderer() =>
+        singleInstance.Load([new() { X = Vector4.UnitX, Y = Vector4.UnitY, Z = Vector4.UnitZ, Tint = Vector4.One }]);
 
     private GpuProgram Depth => Programs.Of(ProgramSource.Depth);
     private GpuProgram FadingDepth => Programs.Of(ProgramSource.FadingDepth);
@@ -64,17 +80,32 @@ internal sealed unsafe class BatchRenderer
     }
 
     /// <summary>Compiles one of the shader programs that a stage may need at this quality.</summary>
-    /// <remarks>Returns false if all of them are ready.</remarks>
+    /// <returns>False if all of them are ready.</returns>
     public bool CompileNext(in QualityLevel quality)
     {
-        (Programs.ShadingQuality, Programs.HasLamps) = (quality.Shading, lamps.Choose(default));
-        // On a wide screen, both programs for the blur are needed, because DynamicResolution can make the image
-        // narrower. Compiling one then would delay a frame.
-        return Programs.Compile(ProgramSource.Depth) || Programs.Compile(ProgramSource.SkinnedDepth) || Programs.Compile(ProgramSource.FadingDepth)
-            || quality.HasPostProcessing && (Programs.Compile(ProgramSource.Sharp) || Programs.Compile(ProgramSource.Blurred) || Programs.Compile(BlurFor(Display.Main.RenderingSize.X)))
-            || quality.WoolShells > 0 && (Programs.Compile(ProgramSource.Wool) || Programs.Compile(ProgramSource.TexturedWool))
+        Programs.ShadingQuality = quality.Shading;
+        Programs.HasLamps = lamps.Choose(default);
+        return CompileShadows()
+            || quality.HasPostProcessing && CompilePostProcessing()
+            || quality.WoolShells > 0 && CompileWool()
             || Programs.CompileNext();
     }
+
+    private bool CompileShadows() =>
+        Programs.Compile(ProgramSource.Depth)
+        || Programs.Compile(ProgramSource.SkinnedDepth)
+        || Programs.Compile(ProgramSource.FadingDepth);
+
+    /// <remarks>
+    /// On a wide screen, both programs for the blur are needed, because <see cref="DynamicResolution"/> can make the
+    /// image narrower. Compiling one then would delay a frame.
+    /// </remarks>
+    private bool CompilePostProcessing() =>
+        Programs.Compile(ProgramSource.Sharp)
+        || Programs.Compile(ProgramSource.Blurred)
+        || Programs.Compile(BlurFor(Display.Main.RenderingSize.X));
+
+    private bool CompileWool() => Programs.Compile(ProgramSource.Wool) || Programs.Compile(ProgramSource.TexturedWool);
 
     public void Draw(VisibleSet view, in DrawSettings settings)
     {
@@ -97,28 +128,38 @@ internal sealed unsafe class BatchRenderer
             if (hasWool && material.Queue > 2050)
             {
                 DrawWool(view, settings);
-                (hasWool, current, appliedMaterial) = (false, null, null);
+                hasWool = false;
+                current = null;
+                appliedMaterial = null;
             }
-            var skin = batch.Renderer as SkinnedRenderer;
-            var program = Programs.Of(material, batch.Renderer.Block, skin?.Rig is not null ? Shape.Skin : (Shape)batch.Renderer.Facing, batch.IsFaded);
+            var renderer = batch.Renderer;
+            var rig = (renderer as SkinnedRenderer)?.Rig;
+            var shape = rig is not null ? Shape.Skin : (Shape)renderer.Facing;
+            var program = Programs.Of(material, renderer.Block, shape, batch.IsFaded);
             if (!ReferenceEquals(program, current))
             {
-                (current = program).Use();
+                current = program;
+                program.Use();
                 if (program.PreparedFor != view.Number) SetUniforms(program, view, settings);
                 appliedMaterial = null;
             }
-            if (!ReferenceEquals(appliedMaterial, material) || batch.Renderer.Block is not null || batch.Renderer.OwnTexture is not null)
+            bool hasOwnValues = renderer.Block is not null || renderer.OwnTexture is not null;
+            if (hasOwnValues || !ReferenceEquals(appliedMaterial, material))
             {
-                program.ApplyMaterial(material, batch.Renderer.Block, batch.Renderer.OwnTexture);
-                appliedMaterial = batch.Renderer.Block is null && batch.Renderer.OwnTexture is null ? material : null;
+                program.ApplyMaterial(material, renderer.Block, renderer.OwnTexture);
+                appliedMaterial = hasOwnValues ? null : material;
                 SetBlending(material, batch.IsFaded);
             }
-            if (program["clip"] >= 0) GpuProgram.Set(program["clip"], batch.Renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : Unclipped);
+            if (program["clip"] >= 0)
+            {
+                var area = renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : Unclipped;
+                GpuProgram.Set(program["clip"], area);
+            }
             Cull(material, batch.IsMirrored);
-            if (skin?.Rig is { } rig)
+            if (rig is not null)
             {
                 SetBones(program, rig);
-                hasWool |= settings.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent && batch.Distance <= settings.LowDetailDistance;
+                hasWool |= settings.WoolShells > 0 && HasWool(batch, settings);
             }
             if (batch.IsFaded && !material.IsTransparent)
             {
@@ -149,9 +190,11 @@ internal sealed unsafe class BatchRenderer
             var program = rig is not null ? SkinnedDepth : batch.IsFaded ? FadingDepth : Depth;
             if (!ReferenceEquals(program, current))
             {
-                (current = program).Use();
+                current = program;
+                program.Use();
                 GpuProgram.Set(program["viewProjection"], sunViewProjection);
-                if (batch.IsFaded) GpuProgram.Set(program["rows"], Programs.ShadingQuality == ShadingQuality.Low ? 1 : 3);
+                if (batch.IsFaded)
+                    GpuProgram.Set(program["rows"], Programs.ShadingQuality == ShadingQuality.Low ? 1 : 3);
             }
             if (rig is not null) SetBones(program, rig);
             Submit(batch, view);
@@ -162,7 +205,8 @@ internal sealed unsafe class BatchRenderer
     /// <remarks>Smooths edges, and applies blur, vignette and saturation.</remarks>
     public void Finish(GpuTarget source, Rect area, float blur, PostProfile? profile)
     {
-        const float blurBelow = 0.16f, blurAbove = 0.78f;   // as fractions of the image height; between them, the blur is hardly a pixel wide, so edges are smoothed instead
+        // Fractions of the image height. Between them, the blur is hardly a pixel wide, so edges are smoothed instead.
+        const float blurBelow = 0.16f, blurAbove = 0.78f;
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFaces);
         Gl.Disable(Gl.Blend);
@@ -180,7 +224,8 @@ internal sealed unsafe class BatchRenderer
 
         void DrawBand(GpuProgram program, float from, float to)
         {
-            int low = (int)(area.Y + area.Height * from), high = (int)(area.Y + area.Height * to);
+            int low = (int)(area.Y + area.Height * from);
+            int high = (int)(area.Y + area.Height * to);
             Gl.Scissor((int)area.X, low, (int)area.Width, high - low);
             program.Use();
             GpuProgram.Set(program["texel"], new Vector2(1f / source.Width, 1f / source.Height));
@@ -193,18 +238,16 @@ internal sealed unsafe class BatchRenderer
         }
     }
 
-    /// <summary>In a wide image, the blur is many pixels wide.</summary>
-    /// <remarks>With too few samples, each edge would be visible several times.</remarks>
-    private static ProgramSource BlurFor(float width) => width > 2000 ? ProgramSource.FinelyBlurred : ProgramSource.Blurred;
+    /// <remarks>In a wide image, the blur has more pixels, so it needs more samples to look smooth.</remarks>
+    private static ProgramSource BlurFor(float width) =>
+        width > 2000 ? ProgramSource.FinelyBlurred : ProgramSource.Blurred;
 
-    /// <summary>
-    /// Draws a texture over the whole current target, unless <paramref name="transform"/> moves or scales it.
-    /// </summary>
+    /// <summary>Fills the current target with a texture, unless a transform moves or scales it.</summary>
     public void Fill(uint texture, Material material, in Matrix4x4 transform)
     {
         var program = Programs.Of(material, null, Shape.Solid);
         program.Use();
-        program.PreparedFor = 0;                            // so that the next call of Draw sends the camera's matrix again
+        program.PreparedFor = 0;                            // so that the next Draw sends the camera's matrix again
         GpuProgram.Set(program["viewProjection"], transform);
         GpuProgram.Set(program["clip"], Unclipped);
         program.ApplyMaterial(material, null, null);
@@ -216,7 +259,13 @@ internal sealed unsafe class BatchRenderer
         Draws++;
     }
 
-    public void DrawCopies(Mesh mesh, Material material, InstanceBuffer instances, int count, VisibleSet view, in DrawSettings settings)
+    public void DrawCopies(
+        Mesh mesh,
+        Material material,
+        InstanceBuffer instances,
+        int count,
+        VisibleSet view,
+        in DrawSettings settings)
     {
         var program = Programs.Of(material, null, Shape.Solid);
         program.Use();
@@ -243,9 +292,8 @@ internal sealed unsafe class BatchRenderer
         {
             foreach (ref readonly var batch in view.Batches)
             {
-                if ((batch.Renderer as SkinnedRenderer)?.Rig is not { } rig || batch.Material.Shader != Shader.Toy || batch.Material.IsTransparent) continue;
+                if ((batch.Renderer as SkinnedRenderer)?.Rig is not { } rig || !HasWool(batch, settings)) continue;
                 if (ShaderPrograms.IsTextured(batch.Material, batch.Renderer.Block) != isTextured) continue;
-                if (batch.Distance > settings.LowDetailDistance) continue;
                 if (program is null)
                 {
                     program = isTextured ? TexturedWool : Wool;
@@ -262,6 +310,11 @@ internal sealed unsafe class BatchRenderer
         }
     }
 
+    private static bool HasWool(in Batch batch, in DrawSettings settings) =>
+        batch.Material.Shader == Shader.Toy
+        && !batch.Material.IsTransparent
+        && batch.Distance <= settings.LowDetailDistance;
+
     private void Submit(in Batch batch, VisibleSet view)
     {
         Triangles += batch.Mesh.Draw(batch.Part, view.Instances, batch.First, batch.Count);
@@ -272,34 +325,30 @@ internal sealed unsafe class BatchRenderer
 
     private void SetBlending(Material material, bool isFaded = false)
     {
-        // The material's values 2 and 3 are its blend factors. Factor 5 is the drawn alpha, and factor 10 is one minus
-        // this alpha.
-        var (source, destination, writesColor) = material.IsTransparent
-            ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : isFaded ? (Factor(5), Factor(10), true) : (1u, 0u, material.Shader != Shader.OutlineMask);
-        if (material.IsTransparent)
-        {
-            Gl.DepthMask(0);
-            Gl.Enable(Gl.Blend);
-        }
-        else
-        {
-            Gl.DepthMask(1);
-            if (isFaded) Gl.Enable(Gl.Blend);
-            else Gl.Disable(Gl.Blend);
-        }
-        if (blendState == (source, destination, writesColor)) return;
-        blendState = (source, destination, writesColor);
-        byte mask = (byte)(writesColor ? 1 : 0);
+        Gl.DepthMask((byte)(material.IsTransparent ? 0 : 1));
+        if (material.IsTransparent || isFaded) Gl.Enable(Gl.Blend);
+        else Gl.Disable(Gl.Blend);
+
+        var state = BlendStateOf(material, isFaded);
+        if (state == blendState) return;
+        blendState = state;
+        byte mask = (byte)(state.WritesColor ? 1 : 0);
         Gl.ColorMask(mask, mask, mask, mask);
-        // Alpha is blended separately: a transparent object in front of an opaque one must not make the image
-        // transparent there.
-        Gl.BlendFuncSeparate(source, destination, 1, Factor(10));
+        // Alpha is blended separately. Otherwise, the image would be transparent where a transparent object is in front
+        // of an opaque one.
+        Gl.BlendFuncSeparate(state.Source, state.Destination, 1, Factor(10));
     }
 
-    /// <summary>
-    /// Content files contain blend factors as numbers. Converts such a number to the constant that the graphics API
-    /// uses for the same factor.
-    /// </summary>
+    private static (uint Source, uint Destination, bool WritesColor) BlendStateOf(Material material, bool isFaded)
+    {
+        var values = material.Values;
+        if (material.IsTransparent) return (Factor(values[2].Number.X), Factor(values[3].Number.X), true);
+        // The drawn alpha, and one minus this alpha.
+        if (isFaded) return (Factor(5), Factor(10), true);
+        return (1, 0, material.Shader != Shader.OutlineMask);
+    }
+
+    /// <summary>Converts a blend factor from a content file to the same factor of the graphics API.</summary>
     private static uint Factor(float factor) => (int)factor switch
     {
         0 => 0,
@@ -323,10 +372,10 @@ internal sealed unsafe class BatchRenderer
             Gl.Disable(Gl.CullFaces);
             return;
         }
-        // Hide the back faces of objects, or the front faces of outlines. Mirroring an object swaps its front and back
-        // faces.
         Gl.Enable(Gl.CullFaces);
-        Gl.CullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? Gl.Front : Gl.Back);      // OpenGL's front faces are counterclockwise, and those of the content are clockwise
+        // Hide the back faces of objects, or the front faces of outlines. Mirroring an object swaps them. OpenGL's
+        // front faces are counterclockwise, and those of the content are clockwise.
+        Gl.CullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? Gl.Front : Gl.Back);
     }
 
     private static void SetBones(GpuProgram program, Rig rig)
@@ -357,7 +406,8 @@ internal sealed unsafe class BatchRenderer
         GpuProgram.Set(program["lampColours"], lamps.Colors);
         GpuProgram.Set(program["hazeColour"], settings.Light.Haze);
         GpuProgram.Set(program["hazeRange"], settings.Light.HazeRange);
-        GpuProgram.Set(program["sun"], settings.Shadows?.SunViewProjection ?? default);       // without shadows, this is a matrix of zeros: all positions then read the middle of a white texture, so everything is lit
+        // Without shadows, a matrix of zeros makes all positions read the middle of a white texture, so they are lit.
+        GpuProgram.Set(program["sun"], settings.Shadows?.SunViewProjection ?? default);
         GpuProgram.Set(program["grainMap"], GrainSlot);
         GpuProgram.Set(program["shadowMap"], ShadowSlot);
         Gpu.Bind(GrainSlot, GpuTexture.Get(Grain));
