@@ -9,22 +9,22 @@ public enum ScrollItemBehaviour { Standard, Momentum, Oneslide, Custom }
 public enum ScrollItemNotifyState { ItemSelected, ItemSnapped, ScrollFinished, ScrollStarted }
 
 /// <summary>A list that scrolls. The item that is closest to the centre is selected.</summary>
-/// <remarks>
-/// Each <see cref="ItemContainer"/> shows an item. The containers form a row or a column, which a
-/// <see cref="ScrollBehaviour"/> moves.
-/// </remarks>
+/// <remarks>Each <see cref="ItemContainer"/> shows an item. A <see cref="ScrollBehaviour"/> moves them.</remarks>
 public class ScrollItemController : BaseItemController
 {
-    private const float ViewLengthTolerance = 1e-4f;         // as a fraction of the view length: a smaller change causes no new layout
+    // As a fraction of the view length. A smaller change causes no new layout.
+    private const float ViewLengthTolerance = 1e-4f;
 
-    private static readonly object[] s_boxedStates = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];      // so that a notification doesn't allocate memory
+    // Boxed only once, so that a notification doesn't allocate memory.
+    private static readonly object[] s_boxedStates = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];
 
     private ScrollBehaviour? _behaviour;
-    private float _lastClippingDistance, _layoutViewLength;  // ClippingDistance in the last frame, and ViewLength at the last layout; both change when the window is resized
-    private int _unreportedItem = -1;                        // the item that was selected before a new layout, or -1; observers are not notified if the layout selects it again
+    private float _lastClippingDistance;                     // in the last frame; changes when the window is resized
+    private float _layoutViewLength;                         // at the last layout
+    // The item that was selected before a new layout, or -1. Observers are not notified of it again.
+    private int _unreportedItem = -1;
 
-    /// <summary>Maximum angle between a touch movement and the scroll axis.</summary>
-    /// <remarks>At a larger angle, the movement doesn't scroll the list.</remarks>
+    /// <summary>A touch that moves at a larger angle to the scroll axis doesn't scroll the list.</summary>
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
     public float MaxScrollableAngleRatio { get; private set; }
     /// <summary>Index of the item that was selected before the current one.</summary>
@@ -47,10 +47,7 @@ public class ScrollItemController : BaseItemController
     [Authored] public bool ForceAlignToCenter { get; set; }
     /// <inheritdoc cref="OneSlideScrollBehaviour.AreLimitItemsCentered"/>
     [Authored] public bool AreLimitItemsCentered { get; set; }
-    /// <summary>
-    /// Whether all gaps are <see cref="BaseItemController.FixedPadding"/> wide, and each container is as large as its
-    /// item.
-    /// </summary>
+    /// <summary>Whether all gaps are fixed, and each container is as large as its item.</summary>
     [Authored] public bool UseFixedSpacing { get; set; } = true;
     /// <summary>Whether the items are spread evenly over the view if all of them fit into it.</summary>
     [Authored] public bool EvenlySpaceNonScrollable { get; set; } = true;
@@ -122,7 +119,10 @@ public class ScrollItemController : BaseItemController
         get;
         set
         {
-            field = Math.Clamp(value, OneSlideScrollBehaviour.MinScrollThreshold, OneSlideScrollBehaviour.MaxScrollThreshold);
+            field = Math.Clamp(
+                value,
+                OneSlideScrollBehaviour.MinScrollThreshold,
+                OneSlideScrollBehaviour.MaxScrollThreshold);
             if (_behaviour is OneSlideScrollBehaviour slide) slide.ScrollThreshold = field;
         }
     } = 0.25f;
@@ -138,7 +138,8 @@ public class ScrollItemController : BaseItemController
             InitBehaviour();
             if (!HasItems) return;
             DetectIsScrollable();
-            ResetScrollItemContainerOffset();                // so that the new ScrollBehaviour continues at the current position of the list
+            // The new ScrollBehaviour continues at the current position of the list.
+            ResetScrollItemContainerOffset();
         }
     }
 
@@ -149,11 +150,14 @@ public class ScrollItemController : BaseItemController
     public override bool IsScrollingMomentum => _behaviour is MomentumScrollBehaviour { IsScrollingMomentum: true };
 
     /// <summary>Length of the view, in the local space of its containers. NaN while the scale is 0.</summary>
-    /// <remarks>
-    /// This length does not change while an opening animation scales the whole view, so no new layout is needed.
-    /// </remarks>
-    private float ViewLength => ClippingDistance / (ItemContainers is [var first, ..] && first != null ? Axis.LengthOf(first.Transform.Parent!.WorldScale) : 1);
-    internal float ClippingDistance => BeginClippingPoint is { } begin && EndClippingPoint is { } end ? Vector3.Distance(begin.Position, end.Position) : 0;
+    /// <remarks>An opening animation that scales the view does not change this, so no new layout is needed.</remarks>
+    private float ViewLength => ItemContainers is [var first, ..] && first != null
+        ? ClippingDistance / Axis.LengthOf(first.Transform.Parent!.WorldScale)
+        : ClippingDistance;
+
+    internal float ClippingDistance => BeginClippingPoint is { } begin && EndClippingPoint is { } end
+        ? Vector3.Distance(begin.Position, end.Position)
+        : 0;
 
     // ---- Lifecycle ----
 
@@ -179,10 +183,18 @@ public class ScrollItemController : BaseItemController
     protected override void Update()
     {
         float length = ClippingDistance;
-        bool isStable = length > 0 && length == _lastClippingDistance && !IsScrolling && !IsItemControllerMoved;   // false while the view changes its size in an opening animation
-        if (isStable && HasItems && ItemContainers.Count > 0 && !(Math.Abs(ViewLength - _layoutViewLength) <= _layoutViewLength * ViewLengthTolerance)) UpdateLayout();
+        // An opening animation changes the size of the view in each frame.
+        bool isStable = length > 0 && length == _lastClippingDistance && !IsScrolling && !IsItemControllerMoved;
+        if (isStable && HasItems && ItemContainers.Count > 0 && IsLayoutOutdated()) UpdateLayout();
         _lastClippingDistance = length;
         _behaviour?.Update();
+    }
+
+    private bool IsLayoutOutdated()
+    {
+        bool isUpToDate = Math.Abs(ViewLength - _layoutViewLength) <= _layoutViewLength * ViewLengthTolerance;
+        // Also true if one of the lengths is NaN.
+        return !isUpToDate;
     }
 
     private void UpdateLayout()
@@ -195,7 +207,9 @@ public class ScrollItemController : BaseItemController
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        (_behaviour, ScrollItemContainersOffset, ScrollItemReferenceIndex) = (null, [], []);
+        _behaviour = null;
+        ScrollItemContainersOffset = [];
+        ScrollItemReferenceIndex = [];
     }
 
     public override void ClearScrollController()
@@ -232,10 +246,13 @@ public class ScrollItemController : BaseItemController
 
     private void FitArrays()
     {
-        var (offsets, references) = (ScrollItemContainersOffset, ScrollItemReferenceIndex);
+        var offsets = ScrollItemContainersOffset;
         Array.Resize(ref offsets, ItemContainers.Count);
+        ScrollItemContainersOffset = offsets;
+
+        int[] references = ScrollItemReferenceIndex;
         Array.Resize(ref references, ItemContainers.Count);
-        (ScrollItemContainersOffset, ScrollItemReferenceIndex) = (offsets, references);
+        ScrollItemReferenceIndex = references;
     }
 
     /// <summary>Replaces a container in the list with another one.</summary>
@@ -251,13 +268,17 @@ public class ScrollItemController : BaseItemController
 
     // ---- Selection ----
 
-    protected int SelectedReference => SelectedIndex >= 0 && SelectedIndex < ScrollItemReferenceIndex.Length ? ScrollItemReferenceIndex[SelectedIndex] : -1;
+    protected int SelectedReference => SelectedIndex >= 0 && SelectedIndex < ScrollItemReferenceIndex.Length
+        ? ScrollItemReferenceIndex[SelectedIndex]
+        : -1;
+
+    private bool IsItem(int index) => HasItems && index >= 0 && index < ScrollData!.ComponentList.Count;
 
     public override ScrollDataItem? GetSelectedComponent()
     {
         Initialize(false);
         int index = GetSelectedComponentIndex();
-        return HasItems && index >= 0 && index < ScrollData!.ComponentList.Count ? ScrollData.ComponentList[index] : null;
+        return IsItem(index) ? ScrollData!.ComponentList[index] : null;
     }
 
     /// <summary>Returns -1 if no item is selected.</summary>
@@ -267,14 +288,13 @@ public class ScrollItemController : BaseItemController
         return SelectedReference;
     }
 
-    /// <summary>
-    /// Selects the container that is closest to the centre. If its item was not selected before, notifies the observers
-    /// and plays a sound.
-    /// </summary>
+    /// <summary>Selects the container that is closest to the centre.</summary>
+    /// <remarks>If its item was not selected before, notifies the observers and plays a sound.</remarks>
     public override void FindSelectedComponent()
     {
         if (CenterPoint is not { } center || ItemContainers.Count == 0 || !HasItems) return;
-        int before = SelectedIndex, nearest = Math.Clamp(SelectedIndex, 0, ItemContainers.Count - 1);
+        int before = SelectedIndex;
+        int nearest = Math.Clamp(SelectedIndex, 0, ItemContainers.Count - 1);
         float middle = Axis.Along(center.Position);
         for (int i = 0; i < ItemContainers.Count; i++)
             if (DistanceOf(i) < DistanceOf(nearest)) nearest = i;
@@ -283,7 +303,8 @@ public class ScrollItemController : BaseItemController
         before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
-        if (nearest == before || SelectedReference == _unreportedItem) return;     // observers are not notified if a new layout selects the first container, or the item that was selected before
+        // Observers are not notified if a new layout selects the first container, or the same item as before.
+        if (nearest == before || SelectedReference == _unreportedItem) return;
         Notify(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 
@@ -300,22 +321,34 @@ public class ScrollItemController : BaseItemController
         return (Axis.LengthOf(bounds.Size) + shift + PaddingPerItem / 2) * 2;
     }
 
-    /// <summary>
-    /// Returns the item that keeps its place when the list is laid out again: the one at the beginning of the view, or
-    /// the selected one.
-    /// </summary>
-    private int GetAlignedItem() => FirstItemAtBegin ? ScrollItemReferenceIndex[Enumerable.Range(0, ItemContainers.Count).MinBy(DistanceToBegin)] : GetSelectedComponentIndex();
+    /// <summary>Returns the item that keeps its place when the list is laid out again.</summary>
+    /// <remarks>This is the item at the beginning of the view, or the selected one.</remarks>
+    private int GetAlignedItem()
+    {
+        if (!FirstItemAtBegin) return GetSelectedComponentIndex();
+        int container = Enumerable.Range(0, ItemContainers.Count).MinBy(DistanceToBegin);
+        return ScrollItemReferenceIndex[container];
+    }
 
-    private float DistanceToBegin(int container) =>
-        Math.Abs(Axis.Along(BeginClippingPoint!.Position) - PaddingPerItem - Axis.LengthOf(BoundsOf(container).Extents) - Axis.Along(BoundsOf(container).Center));
+    private float DistanceToBegin(int container)
+    {
+        var bounds = BoundsOf(container);
+        float begin = Axis.Along(BeginClippingPoint!.Position) - PaddingPerItem;
+        return Math.Abs(begin - Axis.LengthOf(bounds.Extents) - Axis.Along(bounds.Center));
+    }
 
     /// <summary>Returns 0 if no container shows the item.</summary>
-    public virtual int GetItemContainerIndex(int dataIndex) => Math.Max(0, Array.IndexOf(ScrollItemReferenceIndex, dataIndex));
+    public virtual int GetItemContainerIndex(int dataIndex) =>
+        Math.Max(0, Array.IndexOf(ScrollItemReferenceIndex, dataIndex));
 
     public virtual int GetPreviousIndex(int index) => index <= 0 ? ItemContainers.Count - 1 : index - 1;
     public virtual int GetNextIndex(int index) => index + 1 >= ItemContainers.Count ? 0 : index + 1;
-    public virtual int GetPreviousDataIndex(int index) => index - 1 < 0 && ScrollData != null ? ScrollData.ComponentList.Count - 1 : index - 1;
-    public virtual int GetNextDataIndex(int index) => ScrollData == null || index + 1 >= ScrollData.ComponentList.Count ? 0 : index + 1;
+
+    public virtual int GetPreviousDataIndex(int index) =>
+        index - 1 < 0 && ScrollData != null ? ScrollData.ComponentList.Count - 1 : index - 1;
+
+    public virtual int GetNextDataIndex(int index) =>
+        ScrollData == null || index + 1 >= ScrollData.ComponentList.Count ? 0 : index + 1;
 
     public virtual int GetTopIndex() => Outermost(1);
     public virtual int GetBottomIndex() => Outermost(-1);
@@ -328,24 +361,30 @@ public class ScrollItemController : BaseItemController
         return outermost;
     }
 
-    public List<SceneObject> GetItemContainersBefore(Vector3 position) => ItemContainers.FindAll(holder => Axis.Along(holder.Transform.Position) > Axis.Along(position));
-    public List<SceneObject> GetItemContainersAfter(Vector3 position) => ItemContainers.FindAll(holder => Axis.Along(holder.Transform.Position) < Axis.Along(position));
-    public SceneObject? GetItemContainerBefore(Vector3 position, string excludedId) => Nearest(GetItemContainersBefore(position), position, excludedId);
-    public SceneObject? GetItemContainerAfter(Vector3 position, string excludedId) => Nearest(GetItemContainersAfter(position), position, excludedId);
+    public List<SceneObject> GetItemContainersBefore(Vector3 position) =>
+        ItemContainers.FindAll(holder => Axis.Along(holder.Transform.Position) > Axis.Along(position));
+
+    public List<SceneObject> GetItemContainersAfter(Vector3 position) =>
+        ItemContainers.FindAll(holder => Axis.Along(holder.Transform.Position) < Axis.Along(position));
+
+    public SceneObject? GetItemContainerBefore(Vector3 position, string excludedId) =>
+        Nearest(GetItemContainersBefore(position), position, excludedId);
+
+    public SceneObject? GetItemContainerAfter(Vector3 position, string excludedId) =>
+        Nearest(GetItemContainersAfter(position), position, excludedId);
 
     private SceneObject? Nearest(List<SceneObject> containers, Vector3 position, string excludedId) =>
-        containers.Where(holder => ContainerOf(holder).ItemID != excludedId).MinBy(holder => Math.Abs(Axis.Along(holder.Transform.Position - position)));
+        containers
+            .Where(holder => ContainerOf(holder).ItemID != excludedId)
+            .MinBy(holder => Math.Abs(Axis.Along(holder.Transform.Position - position)));
 
     // ---- Scrolling ----
 
-    public virtual bool CanScrollToIndex(int index) => HasItems && ItemContainers.Count > 1 && (IsLoopable || index >= 0 && index < ScrollData!.ComponentList.Count);
+    public virtual bool CanScrollToIndex(int index) =>
+        HasItems && ItemContainers.Count > 1 && (IsLoopable || IsItem(index));
 
-    /// <param name="scrollToClosest">
-    /// Whether a looping list scrolls in the direction in which the item is closer.
-    /// </param>
-    /// <param name="ignoreCurrentIndex">
-    /// Whether a looping list makes a full turn if the item is selected already.
-    /// </param>
+    /// <param name="scrollToClosest">Whether a looping list scrolls in the shorter direction.</param>
+    /// <param name="ignoreCurrentIndex">Whether a looping list makes a full turn to the selected item.</param>
     public virtual void ScrollTo(float velocity, int index, bool scrollToClosest, bool ignoreCurrentIndex)
     {
         if (CanScrollToIndex(index)) _behaviour?.ScrollTo(velocity, index, scrollToClosest, ignoreCurrentIndex);
@@ -353,8 +392,10 @@ public class ScrollItemController : BaseItemController
 
     public virtual void ScrollTo(float velocity, string name, bool scrollToClosest, bool ignoreCurrentIndex)
     {
-        if (ScrollData != null && ScrollData.GetIndex(name) is >= 0 and var index) ScrollTo(velocity, index, scrollToClosest, ignoreCurrentIndex);
-        else Log.Warning("Invalid index to scroll to");
+        if (ScrollData != null && ScrollData.GetIndex(name) is >= 0 and var index)
+            ScrollTo(velocity, index, scrollToClosest, ignoreCurrentIndex);
+        else
+            Log.Warning("Invalid index to scroll to");
     }
 
     public virtual void ScrollToNext() => ScrollBy(1);
@@ -371,7 +412,7 @@ public class ScrollItemController : BaseItemController
     public override void SnapToItem(int index)
     {
         Initialize(false);
-        if (HasItems && index >= 0 && index < ScrollData!.ComponentList.Count) LayOut(index);
+        if (IsItem(index)) LayOut(index);
     }
 
     public override void SnapToItem(string name)
@@ -403,7 +444,7 @@ public class ScrollItemController : BaseItemController
         UpdateAllContainerImages(startItemIndex);
         AssignPadding();
         DetectIsScrollable();
-        if (!IsScrollable && EvenlySpaceNonScrollable) PaddingPerItem = (ClippingDistance - GetTotalColliderSpace()) / (ItemContainers.Count + 1);
+        if (!IsScrollable && EvenlySpaceNonScrollable) PaddingPerItem = GetFreeSpace() / (ItemContainers.Count + 1);
         AdjustItemContainerPosition();
         _behaviour?.Initialize(this);
         _behaviour?.ResetBounds();
@@ -412,8 +453,10 @@ public class ScrollItemController : BaseItemController
         FindSelectedComponent();
     }
 
-    protected virtual void AssignPadding() => PaddingPerItem = UseFixedSpacing ? FixedPadding : (ClippingDistance - GetTotalColliderSpace()) / Math.Max(1, ShownCount);
+    protected virtual void AssignPadding() =>
+        PaddingPerItem = UseFixedSpacing ? FixedPadding : GetFreeSpace() / Math.Max(1, ShownCount);
 
+    private float GetFreeSpace() => ClippingDistance - GetTotalColliderSpace();
     private int ShownCount => ScrollData!.ComponentList.Count(static item => item.ShowInTray);
 
     protected virtual void DetectIsScrollable()
@@ -421,9 +464,7 @@ public class ScrollItemController : BaseItemController
         if (_behaviour is { } behaviour) behaviour.IsScrollable = CalculateScrollerDistance() > ClippingDistance;
     }
 
-    /// <summary>
-    /// Returns the length of the whole list in world units, including the items that are not visible.
-    /// </summary>
+    /// <summary>Returns the length of the whole list in world units, including items that are out of view.</summary>
     public virtual float CalculateScrollerDistance()
     {
         if (!HasItems) return 0;
@@ -438,24 +479,28 @@ public class ScrollItemController : BaseItemController
     {
         Vector3 size = default, center = default;
         GetScrollDataItemColliderInfo(item, item.ToBeDisplayed, ref size, ref center);
-        return Axis.LengthOf(size) * (ItemContainers.Count == 0 ? 1 : Axis.LengthOf(ItemContainers[0].Transform.WorldScale));
+        float scale = ItemContainers.Count == 0 ? 1 : Axis.LengthOf(ItemContainers[0].Transform.WorldScale);
+        return Axis.LengthOf(size) * scale;
     }
 
-    /// <summary>
-    /// Returns how many items fit into the view completely, plus two, because one at each end may be partly visible.
-    /// </summary>
+    /// <summary>Returns how many items fit into the view, plus one at each end that is partly visible.</summary>
     protected override int CountVisibleItems()
     {
         var items = ScrollData!.ComponentList;
         // Without fixed spacing, the gaps are chosen so that all items fit into the view.
-        return !UseFixedSpacing || items.Count == 0 ? items.Count : 2 + (int)Math.Min(items.Count, ClippingDistance / (items.Min(LengthOf) + FixedPadding));
+        if (!UseFixedSpacing || items.Count == 0) return items.Count;
+        float minSpace = items.Min(LengthOf) + FixedPadding;
+        return 2 + (int)Math.Min(items.Count, ClippingDistance / minSpace);
     }
 
     protected virtual float GetTotalColliderSpace()
     {
         float space = 0;
         for (int i = 0; i < ItemContainers.Count; i++)
-            if (ContainerOf(ItemContainers[i]).ScrollDataItem is { ShowInTray: true }) space += Axis.LengthOf(BoundsOf(i).Size);
+        {
+            var item = ContainerOf(ItemContainers[i]).ScrollDataItem;
+            if (item is { ShowInTray: true }) space += Axis.LengthOf(BoundsOf(i).Size);
+        }
         return space;
     }
 
@@ -475,12 +520,10 @@ public class ScrollItemController : BaseItemController
     {
         if (!HasItems || index < 0 || index >= ItemContainers.Count) return;
         int item = ScrollItemReferenceIndex[index];
-        if (item >= 0 && item < ScrollData!.ComponentList.Count) Show(index, ScrollData.ComponentList[item], isSized: UseFixedSpacing);
+        if (IsItem(item)) Show(index, ScrollData!.ComponentList[item], isSized: UseFixedSpacing);
     }
 
-    /// <summary>
-    /// Places the containers one after the other, beginning at <see cref="BaseItemController.BeginClippingPoint"/>.
-    /// </summary>
+    /// <summary>Places the containers one after the other, from the beginning of the view on.</summary>
     protected override void AdjustItemContainerPosition()
     {
         if (BeginClippingPoint is not { } begin) return;
@@ -498,30 +541,42 @@ public class ScrollItemController : BaseItemController
     internal void Place(int container, float center)
     {
         var transform = ItemContainers[container].Transform;
-        transform.Position = Axis.MoveTo(transform.Position, Axis.Along(transform.Position) + center - Axis.Along(BoundsOf(container).Center));
+        float along = Axis.Along(transform.Position) + center - Axis.Along(BoundsOf(container).Center);
+        transform.Position = Axis.MoveTo(transform.Position, along);
         // At right angles to the list, the position of the container depends on the alignment of its item.
         float shift = Axis.Across(transform.Position - BoundsOf(container).Center);
-        transform.LocalPosition = Axis.MoveAcross(transform.LocalPosition, GetScrollItemContainerAdjustment(ContainerOf(ItemContainers[container])) + shift);
+        float across = GetScrollItemContainerAdjustment(ContainerOf(ItemContainers[container])) + shift;
+        transform.LocalPosition = Axis.MoveAcross(transform.LocalPosition, across);
     }
 
     public float GetScrollItemContainerAdjustment(ItemContainer scrollItemContainer)
     {
-        if (scrollItemContainer.ScrollDataItem is not { } item || item.Alignment == ScrollDataItemAlignment.Center) return 0;
-        float offset = item.AlignmentPadding + Axis.Across(scrollItemContainer.Object.Need<BoxCollider>().Bounds.Extents);
+        if (scrollItemContainer.ScrollDataItem is not { } item) return 0;
+        if (item.Alignment == ScrollDataItemAlignment.Center) return 0;
+        var bounds = scrollItemContainer.Object.Need<BoxCollider>().Bounds;
+        float offset = item.AlignmentPadding + Axis.Across(bounds.Extents);
         return item.Alignment == ScrollDataItemAlignment.LeftOrBottom ? offset : -offset;
     }
 
-    /// <summary>
-    /// Moves an item to the centre or, if <see cref="BaseItemController.FirstItemAtBegin"/> is set, as close to the
-    /// beginning as the length of the list allows.
-    /// </summary>
+    /// <summary>Moves an item to the centre.</summary>
+    /// <remarks>
+    /// If <see cref="BaseItemController.FirstItemAtBegin"/> is set, moves it as close to the beginning as the length of
+    /// the list allows.
+    /// </remarks>
     protected virtual void CenterItemContainers(int startingIndex)
     {
-        if (_behaviour is not { } behaviour || BeginClippingPoint is not { } begin || CenterPoint is not { } center) return;
+        if (_behaviour is not { } behaviour) return;
+        if (BeginClippingPoint is not { } begin || CenterPoint is not { } center) return;
         int container = GetItemContainerIndex(startingIndex);
-        if (!FirstItemAtBegin) Move(Axis.Along(center.Position) - Axis.Along(ScrollItemContainersOffset[container]));
+        if (!FirstItemAtBegin)
+        {
+            Move(Axis.Along(center.Position) - Axis.Along(ScrollItemContainersOffset[container]));
+        }
         else if (ScrollData!.ComponentList.Count - startingIndex < ItemContainers.Count)
-            Move(Axis.Along(begin.Position) - AlongOf(container) - PaddingPerItem - Axis.LengthOf(BoundsOf(container).Extents));
+        {
+            float distance = Axis.Along(begin.Position) - AlongOf(container);
+            Move(distance - PaddingPerItem - Axis.LengthOf(BoundsOf(container).Extents));
+        }
         behaviour.ResetScrollState();
 
         void Move(float distance)
@@ -543,7 +598,10 @@ public class ScrollItemController : BaseItemController
     internal void Rebase(Vector3 position)
     {
         for (int i = 0; i < ItemContainers.Count; i++)
-            ScrollItemContainersOffset[i] = Axis.MoveTo(ScrollItemContainersOffset[i], AlongOf(i) - Axis.Along(position));
+        {
+            float offset = AlongOf(i) - Axis.Along(position);
+            ScrollItemContainersOffset[i] = Axis.MoveTo(ScrollItemContainersOffset[i], offset);
+        }
     }
 
     // ---- Touches ----
@@ -553,11 +611,18 @@ public class ScrollItemController : BaseItemController
         if (subject is ItemContainer container) HandleItemContainerTouchEvents(container, args);
     }
 
-    protected override void OnItemContainerTouchStart(ItemContainer container) => _behaviour?.OnItemContainerTouchStart(container);
-    protected override void OnItemContainerTouchMoved(ItemContainer container) => _behaviour?.OnItemContainerTouchMoved(container);
-    protected override void OnItemContainerTouchEnd(ItemContainer container) => _behaviour?.OnItemContainerTouchEnd(container);
+    protected override void OnItemContainerTouchStart(ItemContainer container) =>
+        _behaviour?.OnItemContainerTouchStart(container);
 
-    public override bool OnTouchStart(ScrollTouchController touch) => _behaviour is { } behaviour && behaviour.OnScrollTouchStart(touch);
+    protected override void OnItemContainerTouchMoved(ItemContainer container) =>
+        _behaviour?.OnItemContainerTouchMoved(container);
+
+    protected override void OnItemContainerTouchEnd(ItemContainer container) =>
+        _behaviour?.OnItemContainerTouchEnd(container);
+
+    public override bool OnTouchStart(ScrollTouchController touch) =>
+        _behaviour is { } behaviour && behaviour.OnScrollTouchStart(touch);
+
     public override void OnTouchMoved(ScrollTouchController touch) => _behaviour?.OnScrollTouchMoved(touch);
 
     public override void OnTouchEnd(ScrollTouchController touch)
@@ -568,6 +633,7 @@ public class ScrollItemController : BaseItemController
             return;
         }
         NotifyObservers(touch);
-        if (IsItemControllerMoved && !IsScrolling) _behaviour!.ComeToRest();     // the touch was scrolling the list, but has left the touch area before it ended
+        // The touch was scrolling the list, but has left the touch area before it ended.
+        if (IsItemControllerMoved && !IsScrolling) _behaviour!.ComeToRest();
     }
 }
