@@ -6,11 +6,18 @@ using Kestry.Types.Coroutines;
 
 namespace Kestry.Downloads;
 
-/// <summary>
-/// "ManifestOfflineRequiresDownload" means that a <see cref="ManifestRequest"/> received no valid manifest entry, and
-/// so cannot download the content file.
-/// </summary>
-public enum FailReason { None = 0, Cancelled = 1, CannotConnectToInternet = 2, DiskFull = 3, InvalidResponse = 4, InvalidRequest = 5, ManifestOfflineRequiresDownload = 6, TimeOut = 7 }
+public enum FailReason
+{
+    None = 0,
+    Cancelled = 1,
+    CannotConnectToInternet = 2,
+    DiskFull = 3,
+    InvalidResponse = 4,
+    InvalidRequest = 5,
+    /// <summary>A <see cref="ManifestRequest"/> received no valid manifest entry for its content file.</summary>
+    ManifestOfflineRequiresDownload = 6,
+    TimeOut = 7
+}
 
 /// <summary>Downloads a content file, unless its current version is already on the device.</summary>
 /// <remarks>
@@ -89,14 +96,31 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     public bool KeepsWaiting => IsPending || !HasStarted || IsDownloading;
 
     /// <summary>Raised at the end of each attempt, after <see cref="OnSucceeded"/> or <see cref="OnFailed"/>.</summary>
-    public event Action<AssetDownloadRequest> OnCompleted { add => _handlers.Completed += value; remove => _handlers.Completed -= value; }
-    public event Action<AssetDownloadRequest> OnFailed { add => _handlers.Failed += value; remove => _handlers.Failed -= value; }
-    /// <summary>
-    /// Raised when data has arrived. If the request downloads a single file, <see cref="Progress"/> is only updated
-    /// after this event.
-    /// </summary>
-    public event Action<AssetDownloadRequest> OnProgressUpdated { add => _handlers.ProgressUpdated += value; remove => _handlers.ProgressUpdated -= value; }
-    public event Action<AssetDownloadRequest> OnSucceeded { add => _handlers.Succeeded += value; remove => _handlers.Succeeded -= value; }
+    public event Action<AssetDownloadRequest> OnCompleted
+    {
+        add => _handlers.Completed += value;
+        remove => _handlers.Completed -= value;
+    }
+
+    public event Action<AssetDownloadRequest> OnFailed
+    {
+        add => _handlers.Failed += value;
+        remove => _handlers.Failed -= value;
+    }
+
+    /// <summary>Raised when data has arrived.</summary>
+    /// <remarks>If the request downloads a single file, <see cref="Progress"/> is updated after this event.</remarks>
+    public event Action<AssetDownloadRequest> OnProgressUpdated
+    {
+        add => _handlers.ProgressUpdated += value;
+        remove => _handlers.ProgressUpdated -= value;
+    }
+
+    public event Action<AssetDownloadRequest> OnSucceeded
+    {
+        add => _handlers.Succeeded += value;
+        remove => _handlers.Succeeded -= value;
+    }
 
     public override string ToString() => $"{GetType().Name}, IsChild:{IsChild} Current: {RelativePath}";
 
@@ -113,13 +137,21 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     /// <remarks>Only throws an exception if the request has not started or is still running.</remarks>
     public void LoadAll()
     {
-        if (IsDownloading) throw new InvalidOperationException("The bundle requests have not completed downloading so we are unable to load all");
-        if (!HasStarted) throw new InvalidOperationException("The bundle requests have not started so there is no bundles to load");
+        if (IsDownloading)
+            throw new InvalidOperationException(
+                "The bundle requests have not completed downloading so we are unable to load all");
+        if (!HasStarted)
+            throw new InvalidOperationException(
+                "The bundle requests have not started so there is no bundles to load");
     }
 
     internal IEnumerator ProcessRequest()
     {
-        (HasStarted, IsDownloading, IsCancelled, FailReason, Progress) = (true, true, false, FailReason.None, 0);
+        HasStarted = true;
+        IsDownloading = true;
+        IsCancelled = false;
+        FailReason = FailReason.None;
+        Progress = 0;
         return Send();
     }
 
@@ -141,9 +173,16 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     {
         // Don't log the failure of a BulkRequest, which has no path: the failure of each of its files has already been
         // logged.
-        if (RelativePath.Length > 0 && reason != FailReason.Cancelled)
-            Log.WarnOnce(AssetLocator.RemoteHost is { Length: > 0 } host ? $"\"{RelativePath}\" could not be downloaded from \"{host}\": {reason}" : $"\"{RelativePath}\" can't be downloaded: no content server is configured");
+        if (RelativePath.Length > 0 && reason != FailReason.Cancelled) LogFailure(reason);
         End(reason);
+    }
+
+    private void LogFailure(FailReason reason)
+    {
+        if (AssetLocator.RemoteHost is { Length: > 0 } host)
+            Log.WarnOnce($"\"{RelativePath}\" could not be downloaded from \"{host}\": {reason}");
+        else
+            Log.WarnOnce($"\"{RelativePath}\" can't be downloaded: no content server is configured");
     }
 
     /// <summary>Cancels the request. Returns whether it was running.</summary>
@@ -159,17 +198,19 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     {
         Routine?.Stop();
         Routine = null;
-        (HasStarted, IsCancelled) = (false, true);
+        HasStarted = false;
+        IsCancelled = true;
         OnFail(FailReason.Cancelled);
     }
 
-    /// <summary>Called when an exception has stopped the coroutine of this request.</summary>
-    /// <remarks>The log contains the exception.</remarks>
+    /// <summary>Called when an exception, which has been logged, has stopped the coroutine of this request.</summary>
     internal void OnBroken() => OnFail(FailReason.InvalidResponse);
 
     protected void End(FailReason reason)
     {
-        (IsPending, IsDownloading, FailReason) = (false, false, reason);
+        IsPending = false;
+        IsDownloading = false;
+        FailReason = reason;
         if (reason == FailReason.None) Progress = 1;
         foreach (var other in _joined)
             if (other.IsPending) other.CopyResult(this);
@@ -180,8 +221,15 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         Guard.Raise(handlers.Completed, this);
     }
 
-    private protected virtual void CopyResult(AssetDownloadRequest other) =>
-        (IsPending, IsDownloading, HasStarted, IsCancelled, FailReason, Progress) = (false, false, other.HasStarted, other.IsCancelled, other.FailReason, other.Progress);
+    private protected virtual void CopyResult(AssetDownloadRequest other)
+    {
+        IsPending = false;
+        IsDownloading = false;
+        HasStarted = other.HasStarted;
+        IsCancelled = other.IsCancelled;
+        FailReason = other.FailReason;
+        Progress = other.Progress;
+    }
 
     private protected void ShowProgress(float progress)
     {
@@ -214,8 +262,14 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     public static void CombineCallbacks(AssetDownloadRequest combineInto, AssetDownloadRequest combineFrom)
     {
-        if (combineInto is null) throw new ArgumentNullException(nameof(combineInto), "You can't combine Asset Download Request delegates if combineInto target is null");
-        if (combineFrom is null) throw new ArgumentNullException(nameof(combineFrom), "You can't combine Asset Download Request delegates if combineFrom target is null");
+        if (combineInto is null)
+            throw new ArgumentNullException(
+                nameof(combineInto),
+                "You can't combine Asset Download Request delegates if combineInto target is null");
+        if (combineFrom is null)
+            throw new ArgumentNullException(
+                nameof(combineFrom),
+                "You can't combine Asset Download Request delegates if combineFrom target is null");
         EventHandlers into = combineInto._handlers, from = combineFrom._handlers;
         into.Failed += from.Failed;
         into.Succeeded += from.Succeeded;
@@ -245,7 +299,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         }
         using var request = Prepare(WebRequest.Head(address));
         request.Send();
-        for (double end = Clock.UnscaledTime + TimeoutDuration; !request.IsDone && Clock.UnscaledTime < end;) yield return null;
+        double end = Clock.UnscaledTime + TimeoutDuration;
+        while (!request.IsDone && Clock.UnscaledTime < end) yield return null;
         completed(request);
     }
 
@@ -257,7 +312,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     /// <summary>The callback receives the value of the header.</summary>
     /// <remarks>It is empty if the server does not respond, or does not send this header.</remarks>
-    public IEnumerator RequestHeader(RequestHeader header, Action<string> callback) => RequestHeader(RequestHeaderHelper.EnumToString(header), callback);
+    public IEnumerator RequestHeader(RequestHeader header, Action<string> callback) =>
+        RequestHeader(RequestHeaderHelper.EnumToString(header), callback);
 
     public IEnumerator RequestHeader(string header, Action<string> callback)
     {
@@ -267,19 +323,26 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     }
 
     public IEnumerator RequestContentLength(Action<bool, long> callback) =>
-        RequestHeader(Downloads.RequestHeader.ContentLength, text => callback(long.TryParse(text, CultureInfo.InvariantCulture, out long length), length));
+        RequestHeader(Downloads.RequestHeader.ContentLength, text =>
+        {
+            bool isKnown = long.TryParse(text, CultureInfo.InvariantCulture, out long length);
+            callback(isKnown, length);
+        });
 
-    /// <summary>
-    /// The callback receives the entity tag that the server sends for the file, which is the file's hash.
-    /// </summary>
-    public TaskHandle RequestServerHash(Action<string> callback) => AssetDownloader.Instance.RequestServerHash(this, callback);
-    public IEnumerator RequestServerHashAsync(Action<string> callback) => RequestHeader(Downloads.RequestHeader.ETag, tag => callback(tag.Trim('"')));
+    /// <summary>The callback receives the file's hash, which the server sends as its entity tag.</summary>
+    public TaskHandle RequestServerHash(Action<string> callback) =>
+        AssetDownloader.Instance.RequestServerHash(this, callback);
+
+    public IEnumerator RequestServerHashAsync(Action<string> callback) =>
+        RequestHeader(Downloads.RequestHeader.ETag, tag => callback(tag.Trim('"')));
 
     /// <summary>
     /// The callback receives true if the file is missing on this device, if it differs from the one on the server, or
     /// if the server does not respond.
     /// </summary>
-    public TaskHandle ValidateUpToDate(Action<bool> callback) => AssetDownloader.Instance.ValidateUpToDate(this, callback);
+    public TaskHandle ValidateUpToDate(Action<bool> callback) =>
+        AssetDownloader.Instance.ValidateUpToDate(this, callback);
+
     public IEnumerator ValidateUpToDateAsync(Action<bool> callback)
     {
         string local = "", server = "";
@@ -301,10 +364,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     // ---- Download ----
 
-    /// <summary>
-    /// True if the copy on this device is known to be outdated. It is then downloaded again even if the server's
-    /// manifest does not list the file.
-    /// </summary>
+    /// <summary>True if the copy on this device is known to be outdated.</summary>
+    /// <remarks>It is then downloaded again even if the server's manifest does not list the file.</remarks>
     internal bool IsKnownOutdated { get; set; }
 
     private protected IEnumerator Fetch(Action<FailReason> completed)
@@ -314,14 +375,17 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
             completed(FailReason.InvalidRequest);
             yield break;
         }
-        var (maxLength, tag, hasTimedOut) = (DefaultMaxLength, "", false);
+        long maxLength = DefaultMaxLength;
+        string tag = "";
+        bool hasTimedOut = false;
         yield return Ask(response =>
         {
             hasTimedOut = response is { IsDone: false };
             if (response is not { Status: 200 }) return;
-            // Some servers don't know the length before they send the file, and report 0.
-            if (long.TryParse(response.ResponseHeaders.GetValueOrDefault("Content-Length"), CultureInfo.InvariantCulture, out long value) && value > 0) maxLength = value;
             tag = response.ResponseHeaders.GetValueOrDefault("ETag", "").Trim('"');
+            string? length = response.ResponseHeaders.GetValueOrDefault("Content-Length");
+            // Some servers don't know the length before they send the file, and report 0.
+            if (long.TryParse(length, CultureInfo.InvariantCulture, out long value) && value > 0) maxLength = value;
         });
 
         bool isManifest = RelativePath == AssetDirectory.ManifestName;
@@ -333,8 +397,15 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         // it now.
         if (isUpToDate) Record();
         else if (hasTimedOut) completed(FailReason.TimeOut);
-        else if (maxLength >= (CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace - SpaceForSaveData ?? long.MaxValue)) completed(FailReason.DiskFull);
-        else yield return Download(isManifest ? "" : _serverHash, isManifest ? Math.Min(maxLength, MaxManifestLength) : maxLength, completed);
+        else if (maxLength >= GetFreeSpace()) completed(FailReason.DiskFull);
+        else if (isManifest) yield return Download("", Math.Min(maxLength, MaxManifestLength), completed);
+        else yield return Download(_serverHash, maxLength, completed);
+    }
+
+    private static long GetFreeSpace()
+    {
+        var storage = CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0);
+        return storage?.AvailableFreeSpace - SpaceForSaveData ?? long.MaxValue;
     }
 
     /// <summary>Passes true to the callback if the local file is up to date.</summary>
@@ -342,7 +413,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     {
         var file = Files.GetLocalPath(RelativePath);
         if (file.Length == 0) yield break;
-        if (Files.StreamingAssets.Exists(RelativePath)) compared(true); // files that were installed with the app are always up to date
+        // Files that were installed with the app are always up to date.
+        if (Files.StreamingAssets.Exists(RelativePath)) compared(true);
         else if (_serverHash.Length == 0) compared(!IsKnownOutdated); // the server's manifest does not list the file
         else yield return HashOf(file, hash => compared(hash == _serverHash));
     }
@@ -363,13 +435,14 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
             yield return Transfer(handler, failed => reason = failed);
             if (reason != FailReason.None)
             {
-                if (reason == FailReason.DiskFull || handler.IsTooLong) handler.Discard();             // deletes the partial file, which leaves more space for save data
+                // Without the partial file, there is more space for save data.
+                if (reason == FailReason.DiskFull || handler.IsTooLong) handler.Discard();
                 completed(reason);
                 yield break;
             }
-            var (expected, actual) = (hash.Length > 0 ? hash : handler.Hash, "");
-            yield return HashOf(handler.WorkingPath, value => actual = value, flushesFirst: true);
-            if (actual.Length > 0 && (expected.Length == 0 ? handler.IsWhole : actual == expected) && (hash.Length > 0 || HasExpectedStart(handler.WorkingPath)))
+            string actualHash = "";
+            yield return HashOf(handler.WorkingPath, value => actualHash = value, flushesFirst: true);
+            if (IsValid(handler, hash, actualHash))
             {
                 if (!TryMove(handler)) completed(FailReason.InvalidResponse);
                 yield break;
@@ -382,32 +455,42 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         completed(FailReason.InvalidResponse);
     }
 
-    /// <summary>
-    /// False if the server has sent a web page in place of the file. Some servers do so if a file is missing, and
-    /// report status 200.
-    /// </summary>
+    /// <param name="actualHash">Empty if the file can't be read.</param>
+    private bool IsValid(AssetDownloadHandler handler, string expectedHash, string actualHash)
+    {
+        if (actualHash.Length == 0) return false;
+        if (expectedHash.Length > 0) return actualHash == expectedHash;
+        bool isIntact = handler.Hash.Length > 0 ? actualHash == handler.Hash : handler.IsWhole;
+        return isIntact && HasExpectedStart(handler.WorkingPath);
+    }
+
+    /// <summary>False if the server has sent a web page in place of the file.</summary>
     /// <remarks>
-    /// Without a valid manifest, no other file could be verified. Images are checked when they are loaded. Files with a
-    /// hash in the manifest don't need this check, and an encrypted video could fail it.
+    /// Some servers do so if a file is missing, and report status 200. Without a valid manifest, no other file could be
+    /// verified. Images are checked when they are loaded. Files with a hash in the manifest don't need this check, and
+    /// an encrypted video could fail it.
     /// </remarks>
     private bool HasExpectedStart(string file)
     {
         using var stream = File.OpenRead(file);
         int first = stream.ReadByte();
         while (char.IsWhiteSpace((char)first)) first = stream.ReadByte();
-        return RelativePath == AssetDirectory.ManifestName ? first == '{' : first != '<' || Path.GetExtension(RelativePath) is not (".mp3" or ".mp4");
+        if (RelativePath == AssetDirectory.ManifestName) return first == '{';
+        return first != '<' || Path.GetExtension(RelativePath) is not (".mp3" or ".mp4");
     }
 
     private IEnumerator Transfer(AssetDownloadHandler handler, Action<FailReason> failed)
     {
         using var request = Prepare(WebRequest.Get(new Uri(RemoteUri)));
         request.Handler = handler;
-        if (handler.PopulateRequestHeader(request)) Tracewell.Log(nameof(AssetDownloader), "Resuming Request: " + RelativePath);
+        if (handler.PopulateRequestHeader(request))
+            Tracewell.Log(nameof(AssetDownloader), "Resuming Request: " + RelativePath);
         request.Send();
 
         var routine = Routine;
         ulong received = 0;
-        double lastProgress = Clock.UnscaledTime, poorSeconds = 0;
+        double lastProgress = Clock.UnscaledTime;
+        double poorSeconds = 0;
         while (!request.IsDone)
         {
             if (!Utilities.Reachability.IsInternetReachable)
@@ -420,7 +503,11 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
             yield return new WaitIfPaused(waitForEndOfFrame: true);
 
             if (handler.EstimatedSpeed < PoorConnectivityThresholdKbps) poorSeconds += Clock.Delta;
-            if (request.Downloaded > received) (received, lastProgress) = (request.Downloaded, Clock.UnscaledTime);
+            if (request.Downloaded > received)
+            {
+                received = request.Downloaded;
+                lastProgress = Clock.UnscaledTime;
+            }
             if (Clock.UnscaledTime - lastProgress > TimeoutDuration || poorSeconds > TimeoutDuration)
             {
                 failed(FailReason.TimeOut);
@@ -431,9 +518,13 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
             if (Routine != routine) yield break;             // cancelled by an event handler
             Progress = request.Progress;
         }
-        if (handler.CouldNotWrite) failed(FailReason.DiskFull);
-        else if (!request.IsDone || !handler.IsExpected || request.Result is WebResult.ConnectionError or WebResult.DataError)
-            failed(Utilities.Reachability.IsInternetReachable ? FailReason.InvalidResponse : FailReason.CannotConnectToInternet);
+        bool isBroken = request.Result is WebResult.ConnectionError or WebResult.DataError;
+        if (handler.CouldNotWrite)
+            failed(FailReason.DiskFull);
+        else if (!request.IsDone || !handler.IsExpected || isBroken)
+            failed(Utilities.Reachability.IsInternetReachable
+                ? FailReason.InvalidResponse
+                : FailReason.CannotConnectToInternet);
     }
 
     private bool TryMove(AssetDownloadHandler handler)
@@ -462,20 +553,22 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     /// <remarks>The files in this manifest are downloaded again when they have changed on the server.</remarks>
     private protected void Record()
     {
-        if (ManifestManager.LocalManifest is not { } local || ManifestManager.ServerManifest?[RelativePath] is not { } served || !Files.PersistentAssets.Exists(RelativePath)) return;
-        if (local[RelativePath] is not { Exists: true, Downloading: false } known || !known.IsSame(served)) local.Update(RelativePath, new LocalManifestData(served), saveImmediate: true);
+        if (ManifestManager.LocalManifest is not { } local) return;
+        if (ManifestManager.ServerManifest?[RelativePath] is not { } served) return;
+        if (!Files.PersistentAssets.Exists(RelativePath)) return;
+        bool isRecorded = local[RelativePath] is { Exists: true, Downloading: false } known && known.IsSame(served);
+        if (!isRecorded) local.Update(RelativePath, new LocalManifestData(served), saveImmediate: true);
     }
 
     /// <summary>Calculates the hash on another thread, since the file may be large.</summary>
-    /// <remarks>The callback receives an empty string if the file can't be read.</remarks>
+    /// <param name="completed">Receives an empty string if the file can't be read.</param>
     /// <param name="flushesFirst">If true, makes sure that the whole file has been written to the disk.</param>
     private static IEnumerator HashOf(string file, Action<string> completed, bool flushesFirst = false)
     {
         string? hash = null;
         FrameLoop.Work(() =>
         {
-            if (flushesFirst && File.Exists(file))
-                using (var stream = new FileStream(file, FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite | FileShare.Delete)) stream.Flush(flushToDisk: true);
+            if (flushesFirst && File.Exists(file)) Flush(file);
             return CryptographyHelper.Md5(file);
         }, value => hash = value, e =>
         {
@@ -484,6 +577,13 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         });
         while (hash is null) yield return null;
         completed(hash);
+    }
+
+    private static void Flush(string file)
+    {
+        const FileShare sharing = FileShare.ReadWrite | FileShare.Delete;
+        using var stream = new FileStream(file, FileMode.Open, FileAccess.ReadWrite, sharing);
+        stream.Flush(flushToDisk: true);
     }
 }
 
