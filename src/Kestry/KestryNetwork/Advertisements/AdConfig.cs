@@ -20,13 +20,29 @@ public static class AdConfig
 
     public static class Keys
     {
-        public const string Enabled = nameof(AdEntry.Enabled), Id = nameof(AdEntry.Id), Orientation = nameof(AdEntry.Orientation), CloseButtonTimer = nameof(AdEntry.CloseButtonTimer);
-        public const string Type = nameof(AdEntry.Type), LocationPrefix = nameof(AdEntry.LocationPrefix), Location = nameof(AdEntry.Location), Priority = nameof(AdEntry.Priority);
-        public const string SecondsBetweenInterstitials = nameof(AdEntry.SecondsBetweenInterstitials), IsWhiteListed = nameof(AdEntry.IsWhiteListed);
-        public const string PaidFrequency = nameof(AdEntry.PaidFrequency), UnpaidFrequency = nameof(AdEntry.UnpaidFrequency), ShowCloseButton = nameof(AdEntry.ShowCloseButton);
-        public const string CloseAutomatically = nameof(AdEntry.CloseAutomatically), UseBumperPage = nameof(AdEntry.UseBumperPage), ConfigLocation = nameof(AdEntry.ConfigLocation);
-        public const string CanSmallClick = nameof(AdEntry.CanSmallClick), RequiredKeys = nameof(AdEntry.RequiredKeys), EntryPoint = nameof(AdEntry.EntryPoint);
-        public const string CurrencyValue = nameof(AdEntry.CurrencyValue), CurrencyType = nameof(AdEntry.CurrencyType), MaxAdsPerDay = nameof(AdEntry.MaxAdsPerDay), ShowRewardGate = nameof(AdEntry.ShowRewardGate);
+        public const string Enabled = nameof(AdEntry.Enabled);
+        public const string Id = nameof(AdEntry.Id);
+        public const string Orientation = nameof(AdEntry.Orientation);
+        public const string CloseButtonTimer = nameof(AdEntry.CloseButtonTimer);
+        public const string Type = nameof(AdEntry.Type);
+        public const string LocationPrefix = nameof(AdEntry.LocationPrefix);
+        public const string Location = nameof(AdEntry.Location);
+        public const string Priority = nameof(AdEntry.Priority);
+        public const string SecondsBetweenInterstitials = nameof(AdEntry.SecondsBetweenInterstitials);
+        public const string IsWhiteListed = nameof(AdEntry.IsWhiteListed);
+        public const string PaidFrequency = nameof(AdEntry.PaidFrequency);
+        public const string UnpaidFrequency = nameof(AdEntry.UnpaidFrequency);
+        public const string ShowCloseButton = nameof(AdEntry.ShowCloseButton);
+        public const string CloseAutomatically = nameof(AdEntry.CloseAutomatically);
+        public const string UseBumperPage = nameof(AdEntry.UseBumperPage);
+        public const string ConfigLocation = nameof(AdEntry.ConfigLocation);
+        public const string CanSmallClick = nameof(AdEntry.CanSmallClick);
+        public const string RequiredKeys = nameof(AdEntry.RequiredKeys);
+        public const string EntryPoint = nameof(AdEntry.EntryPoint);
+        public const string CurrencyValue = nameof(AdEntry.CurrencyValue);
+        public const string CurrencyType = nameof(AdEntry.CurrencyType);
+        public const string MaxAdsPerDay = nameof(AdEntry.MaxAdsPerDay);
+        public const string ShowRewardGate = nameof(AdEntry.ShowRewardGate);
     }
 
     /// <summary>
@@ -95,35 +111,68 @@ public static class AdConfig
             if (table is null) return Empty;
             return new()
             {
-                Enabled = Read(table, Keys.Enabled, false), Id = ReadString(table, Keys.Id, ""), Orientation = Read(table, Keys.Orientation, 0), CloseButtonTimer = Read(table, Keys.CloseButtonTimer, 5),
-                Type = ReadString(table, Keys.Type, "Video"), LocationPrefix = ReadString(table, Keys.LocationPrefix, ""), Location = ReadString(table, Keys.Location, "Default"),
-                Priority = table[Keys.Priority] is "" ? 0 : Read(table, Keys.Priority, 0), SecondsBetweenInterstitials = Read(table, Keys.SecondsBetweenInterstitials, 0),
-                IsWhiteListed = Read(table, Keys.IsWhiteListed, false), PaidFrequency = Read(table, Keys.PaidFrequency, 0), UnpaidFrequency = Read(table, Keys.UnpaidFrequency, 0),
-                ShowCloseButton = Read(table, Keys.ShowCloseButton, true), CloseAutomatically = Read(table, Keys.CloseAutomatically, true), UseBumperPage = Read(table, Keys.UseBumperPage, false),
-                ConfigLocation = Read(table, Keys.ConfigLocation, 1), CanSmallClick = Read(table, Keys.CanSmallClick, true),
-                RequiredKeys = table.ContainsKey(Keys.RequiredKeys) ? table[Keys.RequiredKeys] as Hashtable : s_none, CurrencyValue = Read(table, Keys.CurrencyValue, 0),
-                CurrencyType = ReadString(table, Keys.CurrencyType, "None"), MaxAdsPerDay = Read(table, Keys.MaxAdsPerDay, 0), ShowRewardGate = Read(table, Keys.ShowRewardGate, true)
+                Enabled = Read(table, Keys.Enabled, false),
+                Id = ReadString(table, Keys.Id, ""),
+                Orientation = Read(table, Keys.Orientation, 0),
+                CloseButtonTimer = Read(table, Keys.CloseButtonTimer, 5),
+                Type = ReadString(table, Keys.Type, "Video"),
+                LocationPrefix = ReadString(table, Keys.LocationPrefix, ""),
+                Location = ReadString(table, Keys.Location, "Default"),
+                Priority = table[Keys.Priority] is "" ? 0 : Read(table, Keys.Priority, 0),
+                SecondsBetweenInterstitials = Read(table, Keys.SecondsBetweenInterstitials, 0),
+                IsWhiteListed = Read(table, Keys.IsWhiteListed, false),
+                PaidFrequency = Read(table, Keys.PaidFrequency, 0),
+                UnpaidFrequency = Read(table, Keys.UnpaidFrequency, 0),
+                ShowCloseButton = Read(table, Keys.ShowCloseButton, true),
+                CloseAutomatically = Read(table, Keys.CloseAutomatically, true),
+                UseBumperPage = Read(table, Keys.UseBumperPage, false),
+                ConfigLocation = Read(table, Keys.ConfigLocation, 1),
+                CanSmallClick = Read(table, Keys.CanSmallClick, true),
+                RequiredKeys = table.ContainsKey(Keys.RequiredKeys) ? table[Keys.RequiredKeys] as Hashtable : s_none,
+                CurrencyValue = Read(table, Keys.CurrencyValue, 0),
+                CurrencyType = ReadString(table, Keys.CurrencyType, "None"),
+                MaxAdsPerDay = Read(table, Keys.MaxAdsPerDay, 0),
+                ShowRewardGate = Read(table, Keys.ShowRewardGate, true)
             };
         }
 
-        private static string? ReadString(Hashtable table, string key, string defaultValue) => table.ContainsKey(key) ? table[key] as string : defaultValue;
+        private static string? ReadString(Hashtable table, string key, string defaultValue) =>
+            table.ContainsKey(key) ? table[key] as string : defaultValue;
 
         private static T Read<T>(Hashtable table, string key, T defaultValue) where T : struct
         {
             if (!table.ContainsKey(key)) return defaultValue;
             if (IDictionaryExtensions.TryConvert(table[key], out T value)) return value;
-            Log.WarnOnce($"Ad configuration: \"{key}\" {JsonFileExtensions.DescribeMismatch(table[key], defaultValue)}");
+            string mismatch = JsonFileExtensions.DescribeMismatch(table[key], defaultValue);
+            Log.WarnOnce($"Ad configuration: \"{key}\" {mismatch}");
             return defaultValue;
         }
 
         public List<KeyValuePair<string, object?>> ToList() =>
         [
-            new(Keys.Enabled, Enabled), new(Keys.LocationPrefix, LocationPrefix), new(Keys.Location, Location), new(Keys.Id, Id), new(Keys.Orientation, Orientation),
-            new(Keys.CloseButtonTimer, CloseButtonTimer), new(Keys.Type, Type), new(Keys.IsWhiteListed, IsWhiteListed), new(Keys.UnpaidFrequency, UnpaidFrequency),
-            new(Keys.PaidFrequency, PaidFrequency), new(Keys.SecondsBetweenInterstitials, SecondsBetweenInterstitials), new(Keys.ShowCloseButton, ShowCloseButton),
-            new(Keys.CloseAutomatically, CloseAutomatically), new(Keys.UseBumperPage, UseBumperPage), new(Keys.ConfigLocation, ConfigLocation), new(Keys.CanSmallClick, CanSmallClick),
-            new(Keys.Priority, Priority), new(Keys.RequiredKeys, RequiredKeys), new(Keys.EntryPoint, EntryPoint), new(Keys.CurrencyValue, CurrencyValue),
-            new(Keys.CurrencyType, CurrencyType), new(Keys.MaxAdsPerDay, MaxAdsPerDay), new(Keys.ShowRewardGate, ShowRewardGate)
+            new(Keys.Enabled, Enabled),
+            new(Keys.LocationPrefix, LocationPrefix),
+            new(Keys.Location, Location),
+            new(Keys.Id, Id),
+            new(Keys.Orientation, Orientation),
+            new(Keys.CloseButtonTimer, CloseButtonTimer),
+            new(Keys.Type, Type),
+            new(Keys.IsWhiteListed, IsWhiteListed),
+            new(Keys.UnpaidFrequency, UnpaidFrequency),
+            new(Keys.PaidFrequency, PaidFrequency),
+            new(Keys.SecondsBetweenInterstitials, SecondsBetweenInterstitials),
+            new(Keys.ShowCloseButton, ShowCloseButton),
+            new(Keys.CloseAutomatically, CloseAutomatically),
+            new(Keys.UseBumperPage, UseBumperPage),
+            new(Keys.ConfigLocation, ConfigLocation),
+            new(Keys.CanSmallClick, CanSmallClick),
+            new(Keys.Priority, Priority),
+            new(Keys.RequiredKeys, RequiredKeys),
+            new(Keys.EntryPoint, EntryPoint),
+            new(Keys.CurrencyValue, CurrencyValue),
+            new(Keys.CurrencyType, CurrencyType),
+            new(Keys.MaxAdsPerDay, MaxAdsPerDay),
+            new(Keys.ShowRewardGate, ShowRewardGate)
         ];
 
         public Hashtable ToHashtable() => Table(ToList());
@@ -132,7 +181,10 @@ public static class AdConfig
         /// Returns a list that contains a single table with the ad's ID, location and frequencies, and whether the ad
         /// is enabled.
         /// </summary>
-        public ArrayList JsonData() => [Table(ToList().Where(static pair => pair.Key is Keys.Enabled or Keys.Id or Keys.Location or Keys.PaidFrequency or Keys.UnpaidFrequency))];
+        public ArrayList JsonData() => [Table(ToList().Where(static pair => IsInJsonData(pair.Key)))];
+
+        private static bool IsInJsonData(string key) =>
+            key is Keys.Enabled or Keys.Id or Keys.Location or Keys.PaidFrequency or Keys.UnpaidFrequency;
 
         private static Hashtable Table(IEnumerable<KeyValuePair<string, object?>> pairs)
         {
@@ -141,7 +193,12 @@ public static class AdConfig
             return table;
         }
 
-        public bool CheckRequiredKeys() => RequiredKeys is null || RequiredKeys.Cast<DictionaryEntry>().All(static pair => pair.Key is string name && IsSaved(name, pair.Value));
+        public bool CheckRequiredKeys()
+        {
+            if (RequiredKeys is null) return true;
+            var pairs = RequiredKeys.Cast<DictionaryEntry>();
+            return pairs.All(static pair => pair.Key is string name && IsSaved(name, pair.Value));
+        }
 
         private static bool IsSaved(string name, object? expected)
         {
@@ -149,16 +206,20 @@ public static class AdConfig
             if (!saved.ContainsKey(name)) return false;
             if (expected is string { Length: > 0 } text && saved.Load(name, "") == text) return true;
             if (expected is bool flag) return saved.Load(name, !flag) == flag;
-            var number = Convert.ToString(expected, CultureInfo.InvariantCulture);
-            return int.TryParse(number, NumberStyles.Any, CultureInfo.InvariantCulture, out int integer) && saved.Load(name, int.MinValue) == integer ||
-                float.TryParse(number, NumberStyles.Any, CultureInfo.InvariantCulture, out float real) && saved.Load(name, float.MinValue) == real;
+            var culture = CultureInfo.InvariantCulture;
+            var number = Convert.ToString(expected, culture);
+            bool isInteger = int.TryParse(number, NumberStyles.Any, culture, out int integer);
+            if (isInteger && saved.Load(name, int.MinValue) == integer) return true;
+            bool isReal = float.TryParse(number, NumberStyles.Any, culture, out float real);
+            return isReal && saved.Load(name, float.MinValue) == real;
         }
     }
 }
 
 public static class AdExtensions
 {
-    public static AdConfig.AdType AdType(this AdConfig.AdEntry entry) => Enum.TryParse<AdConfig.AdType>(entry.Type, out var type) ? type : AdConfig.AdType.None;
+    public static AdConfig.AdType AdType(this AdConfig.AdEntry entry) =>
+        Enum.TryParse<AdConfig.AdType>(entry.Type, out var type) ? type : AdConfig.AdType.None;
 
     public static double TruncateDouble(double value) => Math.Truncate(value);
 

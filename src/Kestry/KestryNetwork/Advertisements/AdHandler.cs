@@ -46,18 +46,34 @@ public class AdHandler : Component
 
     protected override void OnWake()
     {
-        Service = AdvertisementHelper.GetAdServiceFromName(Object.Name.Replace(ObjectNameSuffix, "", StringComparison.Ordinal));
+        string serviceName = Object.Name.Replace(ObjectNameSuffix, "", StringComparison.Ordinal);
+        Service = AdvertisementHelper.GetAdServiceFromName(serviceName);
         if (Listener is null) return;
         Listener.OnAdStatusReceived += OnCallbackReceived;
-        AdvertisementConsole.LogMessage(AdvertisementConsole.eLevel.INFO, $"{Object.Name} : Service processing Ad: {Service!.ServiceName}");
+        string message = $"{Object.Name} : Service processing Ad: {Service!.ServiceName}";
+        AdvertisementConsole.LogMessage(AdvertisementConsole.eLevel.INFO, message);
     }
 
     /// <param name="testMode">For ad services that have a test mode. This base class ignores it.</param>
-    public virtual void ManageAd(List<AdConfig.AdEntry> entries, Action<bool>? callback, bool testMode) => InitHandler(entries, callback, false, null);
-    public virtual void ManagePreloadAd(List<AdConfig.AdEntry> entries, Action<bool>? callback, Action<AdConfig.AdEntry>? onCacheSuccess) => InitHandler(entries, callback, true, onCacheSuccess);
+    public virtual void ManageAd(List<AdConfig.AdEntry> entries, Action<bool>? callback, bool testMode) =>
+        InitHandler(entries, callback, false, null);
 
-    protected virtual void InitHandler(List<AdConfig.AdEntry> entries, Action<bool>? callback, bool isPreloading, Action<AdConfig.AdEntry>? onCacheSuccess) =>
-        (_entries, _callback, _isPreload, _onCacheSuccess, _isProcessing) = (entries, callback, isPreloading, isPreloading ? onCacheSuccess : null, false);
+    public virtual void ManagePreloadAd(
+        List<AdConfig.AdEntry> entries, Action<bool>? callback, Action<AdConfig.AdEntry>? onCacheSuccess) =>
+        InitHandler(entries, callback, true, onCacheSuccess);
+
+    protected virtual void InitHandler(
+        List<AdConfig.AdEntry> entries,
+        Action<bool>? callback,
+        bool isPreloading,
+        Action<AdConfig.AdEntry>? onCacheSuccess)
+    {
+        _entries = entries;
+        _callback = callback;
+        _isPreload = isPreloading;
+        _onCacheSuccess = isPreloading ? onCacheSuccess : null;
+        _isProcessing = false;
+    }
 
     protected override void Update()
     {
@@ -177,10 +193,9 @@ public class AdHandler : Component
     {
         ArgumentNullException.ThrowIfNull(listener);
         if (IsDestroyed) return;
-        if (_isPreload)
-            KestryTelemetry.LogEvent(string.Create(CultureInfo.InvariantCulture,
-                $"ADCACHERESULT.{(AdBeingProcessed.Location is { Length: > 0 } location ? location.ToUpperInvariant() : "UNKNOWN")}.{Service!.ServiceName}.{listener.Status}"));
-        if (listener.Status is AdvertisementServiceStatus.AdCacheRequested or AdvertisementServiceStatus.AdDisplayRequested) return;
+        if (_isPreload) LogPreloadStatus(listener.Status);
+        if (listener.Status is AdvertisementServiceStatus.AdCacheRequested) return;
+        if (listener.Status is AdvertisementServiceStatus.AdDisplayRequested) return;
         listener.StopAdvertisementTimer();
         switch (listener.Status)
         {
@@ -192,7 +207,8 @@ public class AdHandler : Component
             case AdvertisementServiceStatus.AdDisplayTimedOut:
             case AdvertisementServiceStatus.AdDisplayFailed:
                 LogEvent("ADFAILED", withMediation: true, errorCode: listener.Status.ToString());
-                if (AdType == AdConfig.AdType.Reward && listener.Status == AdvertisementServiceStatus.AdDisplayFailed) CleanUpHandler();
+                bool hasFailed = listener.Status == AdvertisementServiceStatus.AdDisplayFailed;
+                if (AdType == AdConfig.AdType.Reward && hasFailed) CleanUpHandler();
                 else AttemptNextAdEntry();
                 break;
             case AdvertisementServiceStatus.AdDismissed:
@@ -222,7 +238,8 @@ public class AdHandler : Component
 
     private void AttemptNextAdEntry()
     {
-        if (Listener?.RefreshRequested == true) Guard.Raise(_refreshCacheCallback, AdBeingProcessed, _hasPreloadFailed ? eCacheStatus.FAILED : eCacheStatus.SUCCESS);
+        var status = _hasPreloadFailed ? eCacheStatus.FAILED : eCacheStatus.SUCCESS;
+        if (Listener?.RefreshRequested == true) Guard.Raise(_refreshCacheCallback, AdBeingProcessed, status);
         _isProcessing = _hasPreloaded = _hasPreloadFailed = _wasShown = false;
     }
 
@@ -243,7 +260,12 @@ public class AdHandler : Component
     protected virtual void HandleRewardResult(AdRewardInfo.RewardResult result)
     {
         if (AdType != AdConfig.AdType.Reward) return;
-        if (result == AdRewardInfo.RewardResult.None) result = _isRewardGiven ? AdRewardInfo.RewardResult.RewardSucces : AdRewardInfo.RewardResult.RewardFailed;
+        if (result == AdRewardInfo.RewardResult.None)
+        {
+            result = _isRewardGiven
+                ? AdRewardInfo.RewardResult.RewardSucces
+                : AdRewardInfo.RewardResult.RewardFailed;
+        }
         if (result == AdRewardInfo.RewardResult.RewardSucces)
         {
             RewardAdsTelemetry.UpdateTotalRewardedAdsViewed();
@@ -278,7 +300,9 @@ public class AdHandler : Component
         if (!IsDestroyed) Detach();
         UnPauseAudio();
         var callback = _callback;
-        (_callback, _onCacheSuccess, _refreshCacheCallback) = (null, null, null);
+        _callback = null;
+        _onCacheSuccess = null;
+        _refreshCacheCallback = null;
         Guard.Raise(callback, _isPreload ? _hasPreloaded : _wasShown);
     }
 
@@ -293,25 +317,39 @@ public class AdHandler : Component
     /// Pauses all sounds except effects and buttons. For an interstitial, only pauses the narrator: the code that
     /// requests the ad takes care of the music.
     /// </summary>
-    public void PauseAudio() =>
-        AudioPause.Request(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator | Sounds.Others);
+    public void PauseAudio()
+    {
+        const Sounds allButEffects =
+            Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator | Sounds.Others;
+        AudioPause.Request(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : allButEffects);
+    }
 
     public void UnPauseAudio() => AudioPause.Release(this);
 
     // ---- Telemetry ----
 
+    private void LogPreloadStatus(AdvertisementServiceStatus status)
+    {
+        string location = AdBeingProcessed.Location is { Length: > 0 } name ? name.ToUpperInvariant() : "UNKNOWN";
+        KestryTelemetry.LogEvent($"ADCACHERESULT.{location}.{Service!.ServiceName}.{status}");
+    }
+
     private void LogTelemetry(string eventName, bool trackPreviousService)
     {
         var duration = _duration.ToString(CultureInfo.InvariantCulture);
+        var previous = "";
+        if (trackPreviousService)
+            previous = AdvertisementHelper.LastServedService is { Length: > 0 } last ? last : "FIRST_IMPRESSION";
         LogEvent(eventName, withMediation: false);
         LogEvent($"{eventName}.{Service?.ServiceName}", withMediation: true, duration: duration);
-        LogEvent(eventName, withMediation: true, duration: duration,
-            previousNetwork: !trackPreviousService ? "" : AdvertisementHelper.LastServedService is { Length: > 0 } last ? last : "FIRST_IMPRESSION");
+        LogEvent(eventName, withMediation: true, duration: duration, previousNetwork: previous);
     }
 
-    private void LogEvent(string name, bool withMediation, string errorCode = "", string duration = "", string previousNetwork = "")
+    private void LogEvent(
+        string name, bool withMediation, string errorCode = "", string duration = "", string previousNetwork = "")
     {
-        var telemetryEvent = AdvertisementTelemetry.GetTelemetryEvent(new(name, AdBeingProcessed, Service?.ServiceName ?? "", withMediation, duration));
+        var telemetryEvent = AdvertisementTelemetry.GetTelemetryEvent(
+            new(name, AdBeingProcessed, Service?.ServiceName ?? "", withMediation, duration));
         if (errorCode.Length > 0) telemetryEvent.AddParameter("error_code", errorCode);
         if (previousNetwork.Length > 0) telemetryEvent.AddParameter("previous_network", previousNetwork);
         AdvertisementTelemetry.LogEvent(telemetryEvent);

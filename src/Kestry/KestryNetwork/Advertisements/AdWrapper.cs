@@ -10,9 +10,21 @@ namespace Kestry.Advertisements;
 [Flags]
 public enum eShowInterstitialResult
 {
-    SUCCESS = 0, ADVERTISEMENT_DISABLED = 1, INTERNET_UNREACHABLE = 2, FIRST_LAUNCH_CHECK_FAILED = 4, SHOW_MINUTES_BEFORE_FIRST_AD_FAILED = 8, NO_ADS_IN_LOCATION_ENABLED = 16,
-    LOCATION_PREFIX_UNDEFINED = 32, PROMO_TOGGLE_DISABLED = 64, GLOBAL_TIMER_FAILED = 128, FREQUENCY_CHECK_FAILED = 256, AD_TIMER_FAILED = 512, REQUIRED_KEY_CHECK_FAILED = 1024,
-    CONDITIONAL_LOCATION_SHOWN = 2048, MAX_ADS_SHOWN_TODAY = 4096, SESSION_PLAY_TIME_BEFORE_FIRST_AD_FAILED = 8192
+    SUCCESS = 0,
+    ADVERTISEMENT_DISABLED = 1,
+    INTERNET_UNREACHABLE = 2,
+    FIRST_LAUNCH_CHECK_FAILED = 4,
+    SHOW_MINUTES_BEFORE_FIRST_AD_FAILED = 8,
+    NO_ADS_IN_LOCATION_ENABLED = 16,
+    LOCATION_PREFIX_UNDEFINED = 32,
+    PROMO_TOGGLE_DISABLED = 64,
+    GLOBAL_TIMER_FAILED = 128,
+    FREQUENCY_CHECK_FAILED = 256,
+    AD_TIMER_FAILED = 512,
+    REQUIRED_KEY_CHECK_FAILED = 1024,
+    CONDITIONAL_LOCATION_SHOWN = 2048,
+    MAX_ADS_SHOWN_TODAY = 4096,
+    SESSION_PLAY_TIME_BEFORE_FIRST_AD_FAILED = 8192
 }
 
 /// <summary>Whether an ad was loaded at the last cache refresh.</summary>
@@ -70,9 +82,10 @@ public abstract class AdWrapper
 
     public virtual void OnWrapperLoaded()
     {
-        var (saved, key) = (SaveManager.Instance, ModuleKey + "_FirstLaunch");
-        _isFirstLaunch = saved.Load(key, true) && (KestryNetworkService.User?.UserTelemetry.TotalNbInstall ?? 0) < 2;
-        saved.Save(key, false);
+        string key = ModuleKey + "_FirstLaunch";
+        int installations = KestryNetworkService.User?.UserTelemetry.TotalNbInstall ?? 0;
+        _isFirstLaunch = SaveManager.Instance.Load(key, true) && installations < 2;
+        SaveManager.Instance.Save(key, false);
     }
 
     public virtual void CreateConfiguration()
@@ -151,7 +164,8 @@ public abstract class AdWrapper
         if (CurrentAdHandler is not T || CurrentAdHandler == null)
         {
             CurrentAdHandler = Objects.New(ModuleKey + AdHandler.ObjectNameSuffix).Add<T>();
-            CurrentAdHandler.Object.KeepAcrossScenes();      // the current scene may be unloaded while an ad for the next scene is loading
+            // The current scene may be unloaded while an ad for the next scene is loading.
+            CurrentAdHandler.Object.KeepAcrossScenes();
         }
         return (T)CurrentAdHandler;
     }
@@ -179,52 +193,85 @@ public abstract class AdWrapper
 
     // ---- Eligibility ----
 
-    public virtual eShowInterstitialResult CanShowInterstitial(string location, string locationPrefix, int attempt, bool ignoreTimers)
+    public virtual eShowInterstitialResult CanShowInterstitial(
+        string location, string locationPrefix, int attempt, bool ignoreTimers)
     {
         var entries = new List<AdConfig.AdEntry>();
         return CanShowInterstitial(location, locationPrefix, ref entries, attempt, ignoreTimers);
     }
 
     /// <param name="entries">Receives the ads that may be shown. Its previous content is ignored.</param>
-    public virtual eShowInterstitialResult CanShowInterstitial(string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int attempt, bool ignoreTimers)
+    public virtual eShowInterstitialResult CanShowInterstitial(
+        string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int attempt, bool ignoreTimers)
     {
         entries = EntriesOf(location);
-        var result = LocationRules(ServiceRules(eShowInterstitialResult.SUCCESS, location, ignoreTimers), location, locationPrefix, ref entries, attempt);
-        if (entries is [var first, ..] && first.AdType() == AdConfig.AdType.Reward) RewardAdsTelemetry.UpdateRewardedAdsEligibility(result == eShowInterstitialResult.SUCCESS);
+        var result = ServiceRules(eShowInterstitialResult.SUCCESS, location, ignoreTimers);
+        result = LocationRules(result, location, locationPrefix, ref entries, attempt);
+        if (entries is [var first, ..] && first.AdType() == AdConfig.AdType.Reward)
+            RewardAdsTelemetry.UpdateRewardedAdsEligibility(result == eShowInterstitialResult.SUCCESS);
         return result;
     }
 
-    protected virtual eShowInterstitialResult ServiceRules(eShowInterstitialResult previousResult, string location, bool ignoreTimer)
+    protected virtual eShowInterstitialResult ServiceRules(
+        eShowInterstitialResult previousResult, string location, bool ignoreTimer)
     {
         var result = previousResult;
         if (Configuration is not { Enabled: true }) result |= eShowInterstitialResult.ADVERTISEMENT_DISABLED;
         if (!KestryInternetReachability.IsInternetReachable) result |= eShowInterstitialResult.INTERNET_UNREACHABLE;
-        if (_isFirstLaunch && Configuration?.InterstitialsFirstRun != true && !location.Contains("HubButton", StringComparison.Ordinal)) result |= eShowInterstitialResult.FIRST_LAUNCH_CHECK_FAILED;
+        bool isHubButton = location.Contains("HubButton", StringComparison.Ordinal);
+        if (_isFirstLaunch && Configuration?.InterstitialsFirstRun != true && !isHubButton)
+            result |= eShowInterstitialResult.FIRST_LAUNCH_CHECK_FAILED;
         if (ignoreTimer || Configuration is null) return result;
-        if ((PlayTimeTrackerEvents.PlayTimeTracking?.TotalPlaytime ?? 0) < Configuration.MinutesBeforeFirstAd) result |= eShowInterstitialResult.SHOW_MINUTES_BEFORE_FIRST_AD_FAILED;
-        if (AdUtils.GetSecondsSinceInitialization(_initializationTime) < Configuration.SecondsBeforeFirstAdForSession) result |= eShowInterstitialResult.SESSION_PLAY_TIME_BEFORE_FIRST_AD_FAILED;
-        if (!Configuration.IgnoreTimeLocations.Contains(location) && AdUtils.GetSecondsSinceDisplayed(AdvertisementHelper.LastShownTime) < AdvertisementHelper.Configuration.SecondsBetweenInterstitials)
+
+        double playtime = PlayTimeTrackerEvents.PlayTimeTracking?.TotalPlaytime ?? 0;
+        if (playtime < Configuration.MinutesBeforeFirstAd)
+            result |= eShowInterstitialResult.SHOW_MINUTES_BEFORE_FIRST_AD_FAILED;
+        double sessionSeconds = AdUtils.GetSecondsSinceInitialization(_initializationTime);
+        if (sessionSeconds < Configuration.SecondsBeforeFirstAdForSession)
+            result |= eShowInterstitialResult.SESSION_PLAY_TIME_BEFORE_FIRST_AD_FAILED;
+        if (!Configuration.IgnoreTimeLocations.Contains(location) && IsTooSoonAfterLastAd())
             result |= eShowInterstitialResult.GLOBAL_TIMER_FAILED;
         return result;
     }
 
+    private static bool IsTooSoonAfterLastAd()
+    {
+        double seconds = AdUtils.GetSecondsSinceDisplayed(AdvertisementHelper.LastShownTime);
+        return seconds < AdvertisementHelper.Configuration.SecondsBetweenInterstitials;
+    }
+
     /// <summary>Removes the ads that may not be shown.</summary>
     /// <remarks>If a rule leaves no ad, adds the reason to the result and skips the remaining rules.</remarks>
-    protected virtual eShowInterstitialResult LocationRules(eShowInterstitialResult previousResult, string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int attempt)
+    protected virtual eShowInterstitialResult LocationRules(
+        eShowInterstitialResult previousResult,
+        string location,
+        string locationPrefix,
+        ref List<AdConfig.AdEntry> entries,
+        int attempt)
     {
         if (entries.Count == 0) return previousResult | eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
-        if (!AdvertisementHelper.AreAllowedByParents && !TryFilter(ref entries, static entry => entry.AdType() is not (AdConfig.AdType.Interstitial or AdConfig.AdType.Video)))
+        if (!AdvertisementHelper.AreAllowedByParents && !TryFilter(ref entries, IsAllowedWithoutParents))
             return previousResult | eShowInterstitialResult.PROMO_TOGGLE_DISABLED;
         if (MaxAdsPerDayShown(entries)) return previousResult | eShowInterstitialResult.MAX_ADS_SHOWN_TODAY;
-        if (locationPrefix.Length > 0 && !TryFilter(ref entries, entry => string.IsNullOrEmpty(entry.LocationPrefix) || entry.LocationPrefix == locationPrefix))
+        if (locationPrefix.Length > 0 && !TryFilter(ref entries, entry => MatchesPrefix(entry, locationPrefix)))
             return previousResult | eShowInterstitialResult.LOCATION_PREFIX_UNDEFINED;
-        if (AdvertisementHelper.Configuration.ConditionalLocations.Any(rule => Applies(rule, location)) && !TryFilter(ref entries, static entry => entry.IsWhiteListed))
+        var conditions = AdvertisementHelper.Configuration.ConditionalLocations;
+        bool isConditional = conditions.Any(rule => Applies(rule, location));
+        if (isConditional && !TryFilter(ref entries, static entry => entry.IsWhiteListed))
             return previousResult | eShowInterstitialResult.CONDITIONAL_LOCATION_SHOWN;
-        if (!TryFilter(ref entries, entry => FrequencyCheck(entry, attempt, location))) return previousResult | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
+        if (!TryFilter(ref entries, entry => FrequencyCheck(entry, attempt, location)))
+            return previousResult | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
         if (!TryFilter(ref entries, TimerCheck)) return previousResult | eShowInterstitialResult.AD_TIMER_FAILED;
-        if (!TryFilter(ref entries, static entry => entry.CheckRequiredKeys())) return previousResult | eShowInterstitialResult.REQUIRED_KEY_CHECK_FAILED;
+        if (!TryFilter(ref entries, static entry => entry.CheckRequiredKeys()))
+            return previousResult | eShowInterstitialResult.REQUIRED_KEY_CHECK_FAILED;
         return previousResult;
     }
+
+    private static bool IsAllowedWithoutParents(AdConfig.AdEntry entry) =>
+        entry.AdType() is not (AdConfig.AdType.Interstitial or AdConfig.AdType.Video);
+
+    private static bool MatchesPrefix(AdConfig.AdEntry entry, string prefix) =>
+        string.IsNullOrEmpty(entry.LocationPrefix) || entry.LocationPrefix == prefix;
 
     private static bool TryFilter(ref List<AdConfig.AdEntry> entries, Func<AdConfig.AdEntry, bool> passes)
     {
@@ -232,37 +279,54 @@ public abstract class AdWrapper
         return entries.Count > 0;
     }
 
-    private bool Applies(AdvertisementAdConfig.ConditionalRule rule, string location) =>
-        (rule.ServicesToCheck.Count == 0 || rule.ServicesToCheck.Contains(ModuleKey)) && rule.SkipDisplayForTheseLocations.Contains(location) &&
-        rule.LocationsCheckedForCondition.Any(shown => AdvertisementStatusHandler.DidShowAdAtLocation(shown, rule.ServicesToCheck));
+    private bool Applies(AdvertisementAdConfig.ConditionalRule rule, string location)
+    {
+        var services = rule.ServicesToCheck;
+        if (services.Count > 0 && !services.Contains(ModuleKey)) return false;
+        if (!rule.SkipDisplayForTheseLocations.Contains(location)) return false;
+        var locations = rule.LocationsCheckedForCondition;
+        return locations.Any(other => AdvertisementStatusHandler.DidShowAdAtLocation(other, services));
+    }
 
     /// <summary>Returns whether the ad is due on this visit to its location.</summary>
     /// <param name="attempt">
     /// The number of the visit. It is 0 for preloading: then every ad is due unless its frequency is 0.
     /// </param>
-    public virtual bool FrequencyCheck(AdConfig.AdEntry entry, int attempt, string location) => entry.PaidFrequency != 0 && attempt % entry.PaidFrequency == 0;
+    public virtual bool FrequencyCheck(AdConfig.AdEntry entry, int attempt, string location) =>
+        entry.PaidFrequency != 0 && attempt % entry.PaidFrequency == 0;
 
-    public virtual bool TimerCheck(AdConfig.AdEntry entry) => Configuration!.IgnoreTimeLocations.Contains(entry.Location ?? "") ||
-        !_lastRequestTimes.TryGetValue(entry.Location ?? "", out double lastTime) || AdUtils.GetSecondsSinceDisplayed(lastTime) >= entry.SecondsBetweenInterstitials;
+    public virtual bool TimerCheck(AdConfig.AdEntry entry)
+    {
+        string location = entry.Location ?? "";
+        if (Configuration!.IgnoreTimeLocations.Contains(location)) return true;
+        if (!_lastRequestTimes.TryGetValue(location, out double lastTime)) return true;
+        return AdUtils.GetSecondsSinceDisplayed(lastTime) >= entry.SecondsBetweenInterstitials;
+    }
 
-    private List<AdConfig.AdEntry> EntriesOf(string location) => [.. (Configuration?.Locations ?? []).Where(entry => entry.Enabled && entry.Location == location)];
+    private List<AdConfig.AdEntry> EntriesOf(string location) =>
+        [.. (Configuration?.Locations ?? []).Where(entry => entry.Enabled && entry.Location == location)];
 
     // ---- Daily limit of reward ads ----
 
     public bool MaxAdsPerDayShown(IEnumerable<AdConfig.AdEntry> entries)
     {
         if (!entries.Any(IsLimitReached)) return false;
-        UpdateMaxAdsTimeStamp(AdConfig.AdType.Reward);       // resets the count if 24 hours have passed since the first ad
+        UpdateMaxAdsTimeStamp(AdConfig.AdType.Reward);       // may reset the count
         return entries.Any(IsLimitReached);
 
-        static bool IsLimitReached(AdConfig.AdEntry entry) => entry.MaxAdsPerDay != 0 && entry.AdType() == AdConfig.AdType.Reward && SaveManager.Instance.Load(ShownTodayKey, 0) >= entry.MaxAdsPerDay;
+        static bool IsLimitReached(AdConfig.AdEntry entry)
+        {
+            bool isLimited = entry.MaxAdsPerDay != 0 && entry.AdType() == AdConfig.AdType.Reward;
+            return isLimited && SaveManager.Instance.Load(ShownTodayKey, 0) >= entry.MaxAdsPerDay;
+        }
     }
 
     /// <summary>Resets the daily count of reward ads 24 hours after the first of them.</summary>
     public void UpdateMaxAdsTimeStamp(AdConfig.AdType adType)
     {
         if (adType != AdConfig.AdType.Reward) return;
-        var (saved, now) = (SaveManager.Instance, AdUtils.GetValidatedUnixTimestamp());
+        var saved = SaveManager.Instance;
+        var now = AdUtils.GetValidatedUnixTimestamp();
         if (saved.Load(ShownTodayKey, 0) == 0) saved.Save(FirstShownKey, now);
         // Keep the daily count until 24 hours after the first ad. Reset it if the saved time of that ad is in the
         // future, because the clock was wrong then.
@@ -271,15 +335,22 @@ public abstract class AdWrapper
         saved.Save(ShownTodayKey, 0);
     }
 
-    internal static void UpdateAdsShownToday() => SaveManager.Instance.Save(ShownTodayKey, SaveManager.Instance.Load(ShownTodayKey, 0) + 1);
+    internal static void UpdateAdsShownToday()
+    {
+        int count = SaveManager.Instance.Load(ShownTodayKey, 0);
+        SaveManager.Instance.Save(ShownTodayKey, count + 1);
+    }
 
     // ---- Showing ads ----
 
     /// <summary>Shows an ad if the rules allow it. Otherwise the callback receives false.</summary>
-    public virtual void ShowInterstitial(string location, string locationPrefix, float reward, int attempt, Action<bool>? callback, bool ignoreTimers)
+    public virtual void ShowInterstitial(
+        string location, string locationPrefix, float reward, int attempt, Action<bool>? callback, bool ignoreTimers)
     {
         const eShowInterstitialResult ineligible =
-            eShowInterstitialResult.FIRST_LAUNCH_CHECK_FAILED | eShowInterstitialResult.SHOW_MINUTES_BEFORE_FIRST_AD_FAILED | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
+            eShowInterstitialResult.FIRST_LAUNCH_CHECK_FAILED
+            | eShowInterstitialResult.SHOW_MINUTES_BEFORE_FIRST_AD_FAILED
+            | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
         var entries = new List<AdConfig.AdEntry>();
         var result = CanShowInterstitial(location, locationPrefix, ref entries, attempt, ignoreTimers);
         TelemetryServiceManager.SetUserProperty("AD_INTERSTITIAL_ELIGIBLE", ((result & ineligible) == 0).ToString());
@@ -288,23 +359,29 @@ public abstract class AdWrapper
     }
 
     /// <summary>Shows an ad without checking the rules that limit when and how often ads are shown.</summary>
-    public virtual void ShowAd(string location, float reward, Action<bool>? callback) => Show(Sorted(EntriesOf(location)), reward, callback);
+    public virtual void ShowAd(string location, float reward, Action<bool>? callback) =>
+        Show(Sorted(EntriesOf(location)), reward, callback);
 
     private void Show(List<AdConfig.AdEntry> entries, float reward, Action<bool>? callback)
     {
-        (AdRewardInfo ??= new()).Amount = reward;
+        AdRewardInfo ??= new();
+        AdRewardInfo.Amount = reward;
         AdvertisementHelper.MoveToNextService();
-        if (Configuration!.PreloadRequired && CheckAdLoadStatus(entries) == false)
+        if (!Configuration!.PreloadRequired || CheckAdLoadStatus(entries) != false)
         {
-            foreach (var entry in entries)
-            {
-                var telemetryEvent = AdvertisementTelemetry.GetTelemetryEvent(new("ADDISPLAYREQUEST", entry, ModuleKey, includeMediationData: true));
-                telemetryEvent.AddParameter("error_code", "NO_AD_CACHED");
-                AdvertisementTelemetry.LogEvent(telemetryEvent);
-            }
-            Guard.Raise(callback, false);
+            HandleAd(entries, callback);
+            return;
         }
-        else HandleAd(entries, callback);
+        foreach (var entry in entries) ReportMissing(entry);
+        Guard.Raise(callback, false);
+    }
+
+    private void ReportMissing(AdConfig.AdEntry entry)
+    {
+        var telemetryEvent = AdvertisementTelemetry.GetTelemetryEvent(
+            new("ADDISPLAYREQUEST", entry, ModuleKey, includeMediationData: true));
+        telemetryEvent.AddParameter("error_code", "NO_AD_CACHED");
+        AdvertisementTelemetry.LogEvent(telemetryEvent);
     }
 
     protected virtual void HandleAd(List<AdConfig.AdEntry> sortedAds, Action<bool>? callback)
@@ -318,19 +395,25 @@ public abstract class AdWrapper
         // The minimum time between two ads starts with the request, even if no ad appears. So a service without ads is
         // not asked again on each visit.
         foreach (var entry in sortedAds)
-            if (!Configuration.IgnoreTimeLocations.Contains(entry.Location ?? "")) _lastRequestTimes[entry.Location ?? ""] = AdUtils.GetUnixTimestamp();
+        {
+            string location = entry.Location ?? "";
+            if (Configuration.IgnoreTimeLocations.Contains(location)) continue;
+            _lastRequestTimes[location] = AdUtils.GetUnixTimestamp();
+        }
 
         void Display() => NewHandler().ManageAd(sortedAds, callback, Configuration.TestModeEnabled);
     }
 
     // ---- Preloading ----
 
-    public void PreLoadAdvertisement(string location, string locationPrefix, int attempt, Action<bool>? callback) => PreloadAdvertisement(location, locationPrefix, attempt, callback);
+    public void PreLoadAdvertisement(string location, string locationPrefix, int attempt, Action<bool>? callback) =>
+        PreloadAdvertisement(location, locationPrefix, attempt, callback);
 
     public void PreloadAdvertisement(string location, string locationPrefix, int attempt, Action<bool>? callback)
     {
         var entries = Sorted(EntriesOf(location));
-        if (!CanLoad || !entries.Exists(entry => FrequencyCheck(entry, attempt, location))) Guard.Raise(callback, false);
+        bool isAnyDue = entries.Exists(entry => FrequencyCheck(entry, attempt, location));
+        if (!CanLoad || !isAnyDue) Guard.Raise(callback, false);
         else if (CheckAdLoadStatus(entries) == true) Guard.Raise(callback, true);
         else if (MaxAdsPerDayShown(entries)) Guard.Raise(callback, false);
         else HandlePreloadAdvertisement(entries, callback);
@@ -339,14 +422,16 @@ public abstract class AdWrapper
     /// <summary>Preloads all ads of the service, unless it is processing a request from the game.</summary>
     public void PreloadService(Action<bool>? callback)
     {
-        var entries = Sorted((Configuration?.Locations ?? []).Where(static entry => entry.Enabled).DistinctBy(static entry => (entry.Id, entry.Type)));
+        var enabled = (Configuration?.Locations ?? []).Where(static entry => entry.Enabled);
+        var entries = Sorted(enabled.DistinctBy(static entry => (entry.Id, entry.Type)));
         if (!CanLoad || entries.Count == 0) Guard.Raise(callback, false);
         else if (CheckAdLoadStatus(entries) == true) Guard.Raise(callback, true);
         else if (AdvertisementHelper.CurrentProcessingAdService?.Advertisement == this) Guard.Raise(callback, false);
         else HandlePreloadAdvertisement(entries, callback);
     }
 
-    protected virtual void HandlePreloadAdvertisement(List<AdConfig.AdEntry> sortedAds, Action<bool>? callback) => NewHandler().ManagePreloadAd(sortedAds, callback, OnCacheSuccess);
+    protected virtual void HandlePreloadAdvertisement(List<AdConfig.AdEntry> sortedAds, Action<bool>? callback) =>
+        NewHandler().ManagePreloadAd(sortedAds, callback, OnCacheSuccess);
 
     private bool CanLoad => Configuration is { Enabled: true } && KestryInternetReachability.IsInternetReachable;
 
@@ -376,7 +461,8 @@ public abstract class AdWrapper
     }
 
     // OrderBy is stable: ads with the same priority keep their order.
-    private static List<AdConfig.AdEntry> Sorted(IEnumerable<AdConfig.AdEntry> entries) => [.. entries.OrderBy(static entry => entry.Priority)];
+    private static List<AdConfig.AdEntry> Sorted(IEnumerable<AdConfig.AdEntry> entries) =>
+        [.. entries.OrderBy(static entry => entry.Priority)];
 
     // ---- Cache refresh ----
 

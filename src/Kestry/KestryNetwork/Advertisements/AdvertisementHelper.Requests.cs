@@ -39,17 +39,28 @@ public static partial class AdvertisementHelper
     public static bool IsAttemptingToShowAd { get; private set; }
     /// <remarks>Not used by this app.</remarks>
     public static bool RewardedAdFailedToShow { get; set; }
-    public static bool IsAdBeingDisplayed() => CurrentProcessingAdService?.Listener.Status == AdvertisementServiceStatus.AdDisplayed;
+    public static bool IsAdBeingDisplayed() =>
+        CurrentProcessingAdService?.Listener.Status == AdvertisementServiceStatus.AdDisplayed;
 
     // ---- Requests ----
 
     public static void PreLoadInterstitial(string location) => PreloadAdvertisement(location, false);
 
-    public static void PreloadAdvertisement(string location, bool ignorePlaytimeTimer) => Add(new(location, ignoreTimers: ignorePlaytimeTimer), AdRequest.eType.PRELOAD_AD);
-    public static void PreloadRewardAdvertisement(string location, bool ignorePlaytimeTimer) => Add(new(location, ignoreTimers: ignorePlaytimeTimer), AdRequest.eType.PRELOAD_REWARD_AD);
-    public static void ShowInterstitial(string location, float reward, string locationPrefix) => ShowAdvertisement(location, reward, locationPrefix, false);
-    public static void ShowAdvertisement(string location, float reward = 0, string locationPrefix = "", bool ignoreTimers = false) => Add(new(location, locationPrefix, reward, ignoreTimers), AdRequest.eType.SHOW_AD);
-    public static void ShowRewardAdvertisement(string location, bool ignoreTimers) => Add(new(location, ignoreTimers: ignoreTimers), AdRequest.eType.SHOW_REWARD_AD);
+    public static void PreloadAdvertisement(string location, bool ignorePlaytimeTimer) =>
+        Add(new(location, ignoreTimers: ignorePlaytimeTimer), AdRequest.eType.PRELOAD_AD);
+
+    public static void PreloadRewardAdvertisement(string location, bool ignorePlaytimeTimer) =>
+        Add(new(location, ignoreTimers: ignorePlaytimeTimer), AdRequest.eType.PRELOAD_REWARD_AD);
+
+    public static void ShowInterstitial(string location, float reward, string locationPrefix) =>
+        ShowAdvertisement(location, reward, locationPrefix, false);
+
+    public static void ShowAdvertisement(
+        string location, float reward = 0, string locationPrefix = "", bool ignoreTimers = false) =>
+        Add(new(location, locationPrefix, reward, ignoreTimers), AdRequest.eType.SHOW_AD);
+
+    public static void ShowRewardAdvertisement(string location, bool ignoreTimers) =>
+        Add(new(location, ignoreTimers: ignoreTimers), AdRequest.eType.SHOW_REWARD_AD);
 
     /// <summary>
     /// Shows an ad after a telemetry event if remote configuration lists the event. The name of the event then
@@ -57,7 +68,9 @@ public static partial class AdvertisementHelper
     /// </summary>
     public static void ShowTelemetryInterstitial(string eventName, string locationPrefix)
     {
-        if (AreAdvertisementsEnabled && eventName != "ADIMPRESSION" && Configuration.ListOfEnabledTelemetryLocations.Contains(eventName)) ShowAdvertisement(eventName, 0, locationPrefix);
+        if (!AreAdvertisementsEnabled || eventName == "ADIMPRESSION") return;
+        if (!Configuration.ListOfEnabledTelemetryLocations.Contains(eventName)) return;
+        ShowAdvertisement(eventName, 0, locationPrefix);
     }
 
     private static void Add(Advertisement advertisement, AdRequest.eType type)
@@ -72,8 +85,9 @@ public static partial class AdvertisementHelper
         s_isProcessing = true;
         // If a request ends immediately, process the next one in the same frame, so that an ad that is ready appears
         // before the game continues.
-        for (int processed = 0; processed < MaxRequestsPerCall && s_request is null && AdRequestQueue.Get() is { } request; processed++)
+        for (int processed = 0; processed < MaxRequestsPerCall && s_request is null; processed++)
         {
+            if (AdRequestQueue.Get() is not { } request) break;
             s_request = request;
             if (request.IsPreload) BeginPreload(request);
             else BeginDisplay(request);
@@ -89,8 +103,10 @@ public static partial class AdvertisementHelper
         s_servicesToTry.Clear();
         foreach (var name in Configuration.AdServices)
             if (GetAdServiceFromName(name) is { } service) s_servicesToTry.Enqueue(service);
-        if (Configuration.AdPriorityType != AdvertisementHelperConfiguration.PriorityType.CYCLE || s_servicesToTry.Count < 2) return;
-        for (int i = 0; i < s_serviceIndex % s_servicesToTry.Count; i++) s_servicesToTry.Enqueue(s_servicesToTry.Dequeue());
+        if (Configuration.AdPriorityType != AdvertisementHelperConfiguration.PriorityType.CYCLE) return;
+        if (s_servicesToTry.Count < 2) return;
+        for (int i = 0; i < s_serviceIndex % s_servicesToTry.Count; i++)
+            s_servicesToTry.Enqueue(s_servicesToTry.Dequeue());
         // If the first service has also shown the last ad, move it to the end.
         if (s_servicesToTry.Peek().Listener.DidSucceedLastAttempt) s_servicesToTry.Enqueue(s_servicesToTry.Dequeue());
     }
@@ -117,12 +133,13 @@ public static partial class AdvertisementHelper
 
     private static void TryNextPreload(AdRequest request)
     {
+        bool isReward = request.Type == AdRequest.eType.PRELOAD_REWARD_AD;
         while (!App.IsQuitting && s_servicesToTry.TryDequeue(out var service))
-            if (request.Type != AdRequest.eType.PRELOAD_REWARD_AD || service.Advertisement.IsAdsSDK())
-            {
-                Preload(request, service);
-                return;
-            }
+        {
+            if (isReward && !service.Advertisement.IsAdsSDK()) continue;
+            Preload(request, service);
+            return;
+        }
         EndPreload(request, false);
     }
 
@@ -131,7 +148,10 @@ public static partial class AdvertisementHelper
     {
         CurrentProcessingAdService = service;
         service.Listener.SendServiceStatus(AdvertisementServiceStatus.AdCacheRequested);
-        if (!Guard.Run(() => service.Advertisement.PreloadAdvertisement(request.Ad.Location, request.Ad.LocationPrefix, 0, OnReady))) OnReady(false);
+        if (!Guard.Run(Request)) OnReady(false);
+
+        void Request() =>
+            service.Advertisement.PreloadAdvertisement(request.Ad.Location, request.Ad.LocationPrefix, 0, OnReady);
 
         void OnReady(bool isReady)
         {
@@ -159,12 +179,14 @@ public static partial class AdvertisementHelper
     private static void BeginDisplay(AdRequest request)
     {
         var location = request.Ad.Location;
-        if (AreAdvertisementsEnabled && !Configuration.ListOfDisabledLocations.Contains(location) && KestryInternetReachability.IsInternetReachable)
+        bool isEnabled = AreAdvertisementsEnabled && !Configuration.ListOfDisabledLocations.Contains(location);
+        if (isEnabled && KestryInternetReachability.IsInternetReachable)
         {
             ListServicesToTry();
             if (s_servicesToTry.Count > 0 && request.IsStillWanted)
             {
-                (LocationBeingShown, IsAttemptingToShowAd) = (location, true);
+                LocationBeingShown = location;
+                IsAttemptingToShowAd = true;
                 IncreaseAttempt(location);
             }
         }
@@ -173,7 +195,8 @@ public static partial class AdvertisementHelper
 
     private static void TryNextDisplay(AdRequest request)
     {
-        if (App.IsQuitting || !request.IsStillWanted || !s_servicesToTry.TryDequeue(out var service) || !IsAllowed())
+        bool isWanted = !App.IsQuitting && request.IsStillWanted;
+        if (!isWanted || !s_servicesToTry.TryDequeue(out var service) || !IsAllowed())
         {
             EndDisplay(s_onAdFailure);
             return;
@@ -184,8 +207,15 @@ public static partial class AdvertisementHelper
 
         void Show()
         {
-            if (request.Ad.IgnoreTimersValue) service.Advertisement.ShowAd(request.Ad.Location, request.Ad.RewardValue, OnShown);
-            else service.Advertisement.ShowInterstitial(request.Ad.Location, request.Ad.LocationPrefix, request.Ad.RewardValue, LoadAttempt(request.Ad.Location), OnShown, false);
+            var ad = request.Ad;
+            if (ad.IgnoreTimersValue)
+            {
+                service.Advertisement.ShowAd(ad.Location, ad.RewardValue, OnShown);
+                return;
+            }
+            int attempt = LoadAttempt(ad.Location);
+            service.Advertisement.ShowInterstitial(
+                ad.Location, ad.LocationPrefix, ad.RewardValue, attempt, OnShown, ignoreTimers: false);
         }
 
         void OnShown(bool wasShown)
@@ -220,7 +250,9 @@ public static partial class AdvertisementHelper
         // set.
         CurrentProcessingAdService = null;
         Guard.Raise(handlers);
-        (IsAttemptingToShowAd, LocationBeingShown, CurrentAdType) = (false, "", AdConfig.AdType.None);
+        IsAttemptingToShowAd = false;
+        LocationBeingShown = "";
+        CurrentAdType = AdConfig.AdType.None;
         ClearRequest();
         Guard.Raise(s_onAdResult);
         ProcessQueue();
@@ -238,22 +270,27 @@ public static partial class AdvertisementHelper
     /// </summary>
     public static void AdRewardResult(AdRewardInfo.RewardResult result)
     {
-        if (CurrentProcessingAdService is { } service) Guard.Raise(s_onAdRewardResult, result, service.Advertisement.AdRewardInfo);
+        if (CurrentProcessingAdService is { } service)
+            Guard.Raise(s_onAdRewardResult, result, service.Advertisement.AdRewardInfo);
     }
 
     // ---- Eligibility ----
 
     /// <summary>Whether an ad may be shown on the next visit to a location.</summary>
     public static bool CanShowAdvertisement(string location, bool ignoreTimer) =>
-        AreAdvertisementsEnabled && s_request is null && CheckRules(location, "", ignoreTimer) == eShowInterstitialResult.SUCCESS;
+        AreAdvertisementsEnabled
+        && s_request is null
+        && CheckRules(location, "", ignoreTimer) == eShowInterstitialResult.SUCCESS;
 
     /// <summary>Checks for each ad service whether its rules allow an ad.</summary>
     /// <remarks>If none allows it, returns the result with the fewest reasons against it.</remarks>
     private static eShowInterstitialResult CheckRules(string location, string prefix, bool ignoreTimer)
     {
-        if (Configuration.ListOfDisabledLocations.Contains(location)) return eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
+        const eShowInterstitialResult noAds = eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
+        if (Configuration.ListOfDisabledLocations.Contains(location)) return noAds;
         int attempt = LoadAttempt(location) + 1;
-        return ListedServices.Select(Check).DefaultIfEmpty(eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED).MinBy(static result => System.Numerics.BitOperations.PopCount((uint)result));
+        var results = ListedServices.Select(Check).DefaultIfEmpty(noAds);
+        return results.MinBy(static result => System.Numerics.BitOperations.PopCount((uint)result));
 
         eShowInterstitialResult Check(AdService service)
         {
@@ -276,7 +313,8 @@ public static partial class AdvertisementHelper
         return attempt;
     }
 
-    private static int LoadAttempt(string location) => location.Length == 0 ? 0 : SaveManager.Instance.Load(location, 0);
+    private static int LoadAttempt(string location) =>
+        location.Length == 0 ? 0 : SaveManager.Instance.Load(location, 0);
 
     public static void ResetAttemptCount()
     {
@@ -286,11 +324,19 @@ public static partial class AdvertisementHelper
 
     // ---- Rewards ----
 
-    public static int GetRewardCurrencyValue(string location) =>
-        s_lastCachedRewardAd is { CurrencyValue: > 0 } cached && cached.Location == location ? cached.CurrencyValue : FindEntry(location)?.CurrencyValue ?? 0;
+    public static int GetRewardCurrencyValue(string location)
+    {
+        var cached = s_lastCachedRewardAd;
+        if (cached.CurrencyValue > 0 && cached.Location == location) return cached.CurrencyValue;
+        return FindEntry(location)?.CurrencyValue ?? 0;
+    }
 
-    public static string GetRewardCurrencyType(string location) =>
-        s_lastCachedRewardAd is { CurrencyType: not (null or "None") } cached && cached.Location == location ? cached.CurrencyType : FindEntry(location)?.CurrencyType ?? "None";
+    public static string GetRewardCurrencyType(string location)
+    {
+        var cached = s_lastCachedRewardAd;
+        if (cached.CurrencyType is not (null or "None") && cached.Location == location) return cached.CurrencyType;
+        return FindEntry(location)?.CurrencyType ?? "None";
+    }
 
     private static AdConfig.AdEntry? FindEntry(string location)
     {

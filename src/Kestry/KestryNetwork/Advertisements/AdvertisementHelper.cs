@@ -13,7 +13,8 @@ namespace Kestry.Advertisements;
 /// </remarks>
 public static partial class AdvertisementHelper
 {
-    private const string IndexKey = "ADVERTISEMENT_INDEX", LastServiceKey = "LAST_SUCCESSFUL_SERVICE", LastCountryKey = "_LastCountryInitialized";
+    private const string IndexKey = "ADVERTISEMENT_INDEX", LastServiceKey = "LAST_SUCCESSFUL_SERVICE";
+    private const string LastCountryKey = "_LastCountryInitialized";
 
     private static readonly Dictionary<string, AdService> s_services = new(StringComparer.OrdinalIgnoreCase);
     private static AdvertisementHelperConfiguration? s_configuration;
@@ -22,7 +23,8 @@ public static partial class AdvertisementHelper
     private static int s_serviceIndex;
     private static string s_lastCountry = "";
 
-    private static Action? s_onAdSuccess, s_onAdFailure, s_onAdResult, s_advertisementsReady, s_onServerResponseReceivedCallback;
+    private static Action? s_onAdSuccess, s_onAdFailure, s_onAdResult;
+    private static Action? s_advertisementsReady, s_onServerResponseReceivedCallback;
     private static Action<bool, string>? s_onPreloadResult, s_onRewardPreloadResult;
     private static Action<AdRewardInfo.RewardResult, AdRewardInfo?>? s_onAdRewardResult;
 
@@ -31,9 +33,14 @@ public static partial class AdvertisementHelper
         s_services.Clear();
         s_countedLocations.Clear();
         s_playTimeTracker = null;
-        (s_serviceIndex, s_lastCountry) = (0, "");
-        (AreAllowedByParents, RewardedAdFailedToShow, LastServedService, LastShownTime) = (true, false, "", 0);
-        (s_lastCachedRewardAd, CanShowAdvertisements) = (AdConfig.AdEntry.Empty, static () => true);
+        s_serviceIndex = 0;
+        s_lastCountry = "";
+        s_lastCachedRewardAd = AdConfig.AdEntry.Empty;
+        AreAllowedByParents = true;
+        RewardedAdFailedToShow = false;
+        LastServedService = "";
+        LastShownTime = 0;
+        CanShowAdvertisements = static () => true;
         s_onAdSuccess = s_onAdFailure = s_onAdResult = s_onServerResponseReceivedCallback = null;
         s_onPreloadResult = s_onRewardPreloadResult = null;
         s_onAdRewardResult = null;
@@ -43,25 +50,56 @@ public static partial class AdvertisementHelper
     // ---- Events. A handler that subscribes twice is called once ----
 
     /// <summary>Raised when an ad was shown and has been closed.</summary>
-    public static event Action OnAdSuccess { add => s_onAdSuccess = s_onAdSuccess - value + value; remove => s_onAdSuccess -= value; }
+    public static event Action OnAdSuccess
+    {
+        add => s_onAdSuccess = s_onAdSuccess - value + value;
+        remove => s_onAdSuccess -= value;
+    }
+
     /// <summary>Raised when a request to show an ad has ended, but no ad was shown.</summary>
-    public static event Action OnAdFailure { add => s_onAdFailure = s_onAdFailure - value + value; remove => s_onAdFailure -= value; }
+    public static event Action OnAdFailure
+    {
+        add => s_onAdFailure = s_onAdFailure - value + value;
+        remove => s_onAdFailure -= value;
+    }
     /// <summary>
     /// Raised at the end of each request to show an ad, after <see cref="OnAdSuccess"/> or <see cref="OnAdFailure"/>.
     /// </summary>
-    public static event Action OnAdResult { add => s_onAdResult = s_onAdResult - value + value; remove => s_onAdResult -= value; }
+    public static event Action OnAdResult
+    {
+        add => s_onAdResult = s_onAdResult - value + value;
+        remove => s_onAdResult -= value;
+    }
     /// <summary>
     /// Raised with the result of a preload request: whether an ad is ready, and the name of the place in the app for
     /// which it was requested.
     /// </summary>
-    public static event Action<bool, string> OnPreloadResult { add => s_onPreloadResult = s_onPreloadResult - value + value; remove => s_onPreloadResult -= value; }
-    public static event Action<bool, string> OnRewardPreloadResult { add => s_onRewardPreloadResult = s_onRewardPreloadResult - value + value; remove => s_onRewardPreloadResult -= value; }
-    public static event Action<AdRewardInfo.RewardResult, AdRewardInfo?> OnAdRewardResult { add => s_onAdRewardResult = s_onAdRewardResult - value + value; remove => s_onAdRewardResult -= value; }
+    public static event Action<bool, string> OnPreloadResult
+    {
+        add => s_onPreloadResult = s_onPreloadResult - value + value;
+        remove => s_onPreloadResult -= value;
+    }
+
+    public static event Action<bool, string> OnRewardPreloadResult
+    {
+        add => s_onRewardPreloadResult = s_onRewardPreloadResult - value + value;
+        remove => s_onRewardPreloadResult -= value;
+    }
+
+    public static event Action<AdRewardInfo.RewardResult, AdRewardInfo?> OnAdRewardResult
+    {
+        add => s_onAdRewardResult = s_onAdRewardResult - value + value;
+        remove => s_onAdRewardResult -= value;
+    }
     /// <summary>
     /// Raised when all ad services have started or failed to start, apart from services that are not listed in remote
     /// configuration.
     /// </summary>
-    public static event Action AdvertisementsReady { add => s_advertisementsReady = s_advertisementsReady - value + value; remove => s_advertisementsReady -= value; }
+    public static event Action AdvertisementsReady
+    {
+        add => s_advertisementsReady = s_advertisementsReady - value + value;
+        remove => s_advertisementsReady -= value;
+    }
     /// <summary>Raised when the server has sent the remote configuration for ads.</summary>
     public static event Action OnServerResponseReceivedCallback
     {
@@ -114,7 +152,8 @@ public static partial class AdvertisementHelper
         Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
         UpdateUnderageStatus();
         Guard.Raise(s_onServerResponseReceivedCallback);
-        InitializeServices();                                // services whose own configuration was received earlier had to wait for this one
+        // Services whose own configuration was received earlier had to wait for this one.
+        InitializeServices();
     }
 
     /// <summary>
@@ -144,9 +183,12 @@ public static partial class AdvertisementHelper
 
     private static void ResetState()
     {
-        (s_isStarted, Initialized, IsAttemptingToShowAd) = (false, false, false);
-        (LocationBeingShown, SecondaryAdService, CurrentAdType) = ("", "", AdConfig.AdType.None);
-        (s_request, CurrentProcessingAdService, s_isProcessing) = (null, null, false);
+        s_isStarted = Initialized = false;
+        s_isProcessing = IsAttemptingToShowAd = false;
+        LocationBeingShown = SecondaryAdService = "";
+        CurrentAdType = AdConfig.AdType.None;
+        s_request = null;
+        CurrentProcessingAdService = null;
         s_servicesToTry.Clear();
         s_advertisementsReady = null;
         s_configuration = null;
@@ -158,22 +200,38 @@ public static partial class AdvertisementHelper
     /// <summary>The name of another network whose ad a service has shown, for the next telemetry event.</summary>
     public static string SecondaryAdService { get; set; } = "";
 
-    private static IEnumerable<AdService> ListedServices => s_services.Values.Where(static service => Configuration.AdServices.Contains(service.ServiceName));
+    private static IEnumerable<AdService> ListedServices =>
+        s_services.Values.Where(static service => Configuration.AdServices.Contains(service.ServiceName));
 
-    public static void RegisterAdvertisement(AdWrapper advertisement, string serviceName) => s_services[serviceName] = new(serviceName, advertisement, new AdStatusListener(serviceName));
+    private static IEnumerable<AdService> EnabledServices =>
+        ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true);
+
+    public static void RegisterAdvertisement(AdWrapper advertisement, string serviceName) =>
+        s_services[serviceName] = new(serviceName, advertisement, new AdStatusListener(serviceName));
+
     public static bool CanRegisterService(string serviceName) => !s_services.ContainsKey(serviceName);
     public static AdService? GetAdServiceFromName(string serviceName) => s_services.GetValueOrDefault(serviceName);
-    public static AdWrapper? GetAdWrapper<T>() => s_services.Values.FirstOrDefault(static service => service.Advertisement is T)?.Advertisement;
+    public static AdWrapper? GetAdWrapper<T>() =>
+        s_services.Values.FirstOrDefault(static service => service.Advertisement is T)?.Advertisement;
+
     public static bool HasAdServicesInRegistry() => s_services.Count > 0;
-    public static bool IsUsing3rdPartySDK() => s_services.Values.Any(static service => service.Advertisement.IsAdsSDK());
+    public static bool IsUsing3rdPartySDK() =>
+        s_services.Values.Any(static service => service.Advertisement.IsAdsSDK());
+
     public static bool IsUsingAdsSDKs(bool includeEnabled) => IsUsing3rdPartySDK();
-    public static AdService? LastSuccessfullAdService => s_services.Values.FirstOrDefault(static service => service.Listener.DidSucceedLastAttempt);
+    public static AdService? LastSuccessfullAdService =>
+        s_services.Values.FirstOrDefault(static service => service.Listener.DidSucceedLastAttempt);
+
     public static int GetAdServiceIndex() => s_serviceIndex;
 
-    public static void PreloadService(AdService? service, Action<bool>? callback) => service?.Advertisement.PreloadService(callback);
-    public static void PreloadService(string? serviceName, Action<bool>? callback) => PreloadService(GetAdServiceFromName(serviceName ?? ""), callback);
+    public static void PreloadService(AdService? service, Action<bool>? callback) =>
+        service?.Advertisement.PreloadService(callback);
 
-    public static void PreloadAllServices() => Guard.CallEach(RegisteredServices, static service => PreloadService(service, null));
+    public static void PreloadService(string? serviceName, Action<bool>? callback) =>
+        PreloadService(GetAdServiceFromName(serviceName ?? ""), callback);
+
+    public static void PreloadAllServices() =>
+        Guard.CallEach(RegisteredServices, static service => PreloadService(service, null));
 
     /// <summary>Checks whether preloaded ads are still available.</summary>
     public static void RefreshCache()
@@ -181,11 +239,12 @@ public static partial class AdvertisementHelper
         if (s_request is not null) return;
         // RefreshCache() destroys the service's old handler, which sets RefreshRequested to false. So RefreshRequested
         // is only set afterwards.
-        foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
+        var idleServices = EnabledServices.Where(static service => !service.Listener.RefreshRequested);
+        foreach (var service in idleServices.ToArray())
             service.Listener.RefreshRequested = Guard.Run(service.Advertisement.RefreshCache);
     }
 
-    public static bool IsCacheRefreshing() => ListedServices.Any(static service => service.Advertisement.Configuration?.Enabled == true && service.Listener.RefreshRequested);
+    public static bool IsCacheRefreshing() => EnabledServices.Any(static service => service.Listener.RefreshRequested);
 
     /// <summary>
     /// If the ad services take turns (priority type CYCLE), the next request starts with the next service in the list.
@@ -212,7 +271,8 @@ public static partial class AdvertisementHelper
     {
         if (string.IsNullOrEmpty(location)) return;
         var entry = new AdConfig.AdEntry { Location = location.ToUpperInvariant(), Type = "" };
-        AdvertisementTelemetry.LogEvent(AdvertisementTelemetry.GetTelemetryEvent(new("ADPROMPT", entry, "", includeMediationData: false)));
+        AdvertisementTelemetry.LogEvent(
+            AdvertisementTelemetry.GetTelemetryEvent(new("ADPROMPT", entry, "", includeMediationData: false)));
     }
 
     private static void CheckCountryChange(string country)

@@ -17,9 +17,14 @@ namespace Kestry.KestryNetwork;
 /// <summary>Reports the installation, each launch, and the advertising campaign that led to the installation.</summary>
 public static class KestryNetworkTelemetry
 {
-    private const string FirstLaunchDateKey = "KestryNetworkFirstLaunchDate", TokenSentKey = "AttributionTokenSent", Unknown = "Unknown";
+    private const string FirstLaunchDateKey = "KestryNetworkFirstLaunchDate", TokenSentKey = "AttributionTokenSent";
+    private const string Unknown = "Unknown";
 
-    private static readonly Dictionary<string, string> s_audioOutputs = new() { ["Speakers"] = "Device", ["Speaker"] = "Device" };
+    private static readonly Dictionary<string, string> s_audioOutputs = new()
+    {
+        ["Speakers"] = "Device",
+        ["Speaker"] = "Device"
+    };
     private static bool s_isFirstInstall;
 
     static KestryNetworkTelemetry() => Statics.Resetting += static () => s_isFirstInstall = false;
@@ -75,7 +80,11 @@ public static class KestryNetworkTelemetry
         return parameters;
     }
 
-    private static Dictionary<string, string> GetIdentity(KestryNetworkTracking t) => new() { ["projectID"] = t.ProjectID ?? "", ["kestryID"] = KestryUserData.Instance.Fingerprint };
+    private static Dictionary<string, string> GetIdentity(KestryNetworkTracking t) => new()
+    {
+        ["projectID"] = t.ProjectID ?? "",
+        ["kestryID"] = KestryUserData.Instance.Fingerprint
+    };
 
     private static string FirstLaunchDate()
     {
@@ -88,7 +97,12 @@ public static class KestryNetworkTelemetry
     {
         ArgumentNullException.ThrowIfNull(parameters);
         parameters["connection_status"] = App.Reachability == Reachability.None ? "offline" : "online";
-        parameters["connection_type"] = App.Reachability switch { Reachability.None => "No Connection", Reachability.LocalNetwork => "wifi", _ => "cellular" };
+        parameters["connection_type"] = App.Reachability switch
+        {
+            Reachability.None => "No Connection",
+            Reachability.LocalNetwork => "wifi",
+            _ => "cellular"
+        };
     }
 
     // ---- The device ----
@@ -96,19 +110,27 @@ public static class KestryNetworkTelemetry
     public static void SetHardwareInfoProperties()
     {
         var hardware = CoreServices.Get<IHardwareService>();
-        var (storage, battery, speaker) = (hardware?.GetDevice<IStorage>(), hardware?.GetDevice<IBattery>(), hardware?.GetDevice<ISpeaker>());
+        var storage = hardware?.GetDevice<IStorage>();
+        var battery = hardware?.GetDevice<IBattery>();
+        var speaker = hardware?.GetDevice<ISpeaker>();
         int memory = hardware?.SystemMemorySize ?? Device.MemoryMegabytes;
+        var architecture = KestryNetworkNativeUtilities.GetAndroidDeviceArchitecture();
         var offset = ValidatedTime.LocalTime - ValidatedTime.UtcTime;
+        var roundedOffset = TimeSpan.FromMinutes(Math.Round(offset.TotalMinutes));
         float level = battery?.Level ?? -1;
+        var batteryStatus = battery?.Status ?? BatteryStatus.Unknown;
+        if (battery is { Level: 1, Status: BatteryStatus.Charging }) batteryStatus = BatteryStatus.Full;
         var properties = new Hashtable
         {
             ["DEVICE_RAM"] = memory < 1 ? Unknown : KestryNetworkUser.FormatNumber(memory),
-            ["DEVICE_ARCHITECTURE"] = KestryNetworkNativeUtilities.GetAndroidDeviceArchitecture() is { Length: > 0 } architecture ? architecture : Unknown,
+            ["DEVICE_ARCHITECTURE"] = string.IsNullOrEmpty(architecture) ? Unknown : architecture,
             ["DEVICE_TOTAL_STORAGE"] = Megabytes(storage?.TotalSize),
             ["DEVICE_CURRENT_STORAGE"] = Megabytes(storage?.AvailableFreeSpace),
-            ["DEVICE_REMAINING_STORAGE"] = storage is { TotalSize: > 0 } ? Percent((double)storage.AvailableFreeSpace / storage.TotalSize) : Unknown,
-            ["DEVICE_TIMEZONE"] = "UTC" + TimeSpan.FromMinutes(Math.Round(offset.TotalMinutes)).ToString("c", CultureInfo.InvariantCulture),
-            ["DEVICE_BATTERY_STATE"] = (battery is { Level: 1, Status: BatteryStatus.Charging } ? BatteryStatus.Full : battery?.Status ?? BatteryStatus.Unknown).ToString(),
+            ["DEVICE_REMAINING_STORAGE"] = storage is { TotalSize: > 0 }
+                ? Percent((double)storage.AvailableFreeSpace / storage.TotalSize)
+                : Unknown,
+            ["DEVICE_TIMEZONE"] = "UTC" + roundedOffset.ToString("c", CultureInfo.InvariantCulture),
+            ["DEVICE_BATTERY_STATE"] = batteryStatus.ToString(),
             ["DEVICE_BATTERY_LEVEL"] = level < 0 ? "NoBattery" : Percent(level),
             ["DEVICE_ASPECTRATIO"] = KestryNetworkHardwareSettings.GetAspectRatio(),
             ["DEVICE_VOLUME_SOURCE"] = AudioOutput(speaker?.AudioSource),
@@ -126,8 +148,11 @@ public static class KestryNetworkTelemetry
         _ => source
     };
 
-    private static string Megabytes(long? bytes) => bytes is > 0 ? (bytes.Value >> 20).ToString(CultureInfo.InvariantCulture) : Unknown;
-    private static string Percent(double ratio) => Math.Truncate(ratio * 100).ToString(CultureInfo.InvariantCulture) + "%";
+    private static string Megabytes(long? bytes) =>
+        bytes is > 0 ? (bytes.Value >> 20).ToString(CultureInfo.InvariantCulture) : Unknown;
+
+    private static string Percent(double ratio) =>
+        Math.Truncate(ratio * 100).ToString(CultureInfo.InvariantCulture) + "%";
 
     // ---- Attribution ----
 
@@ -146,17 +171,28 @@ public static class KestryNetworkTelemetry
         if (OnlineServices.Instance is not { AttributionURL: { Length: > 0 } host } services) return;
         var isInternal = (CoreServices.Get<IAuthenticationService>()?.IsAuthenticated == true).ToString();
         var id = KestryUserData.Instance.PrivateId;
-        var body = KestryJson.JSONEncode(new OrderedTable { ["token"] = token, ["is_dev"] = isInternal, ["kestryID"] = id, ["projectID"] = t.ProjectID })!;
+        var body = KestryJson.JSONEncode(new OrderedTable
+        {
+            ["token"] = token,
+            ["is_dev"] = isInternal,
+            ["kestryID"] = id,
+            ["projectID"] = t.ProjectID
+        })!;
         var environment = t.ProjectID == services.TestProjectID ? "dev" : "live";
-        var address = $"{host.TrimEnd('/')}/{environment}/v2/ios-search-ads-attribution?id={Uri.EscapeDataString(id)}&app={Uri.EscapeDataString(t.ProjectID ?? "")}";
+        var query = $"id={Uri.EscapeDataString(id)}&app={Uri.EscapeDataString(t.ProjectID ?? "")}";
+        var address = $"{host.TrimEnd('/')}/{environment}/v2/ios-search-ads-attribution?{query}";
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri)) return;
 
         var request = WebRequest.Post(uri, System.Text.Encoding.UTF8.GetBytes(body), "application/json");
         request.Completed += response =>
         {
-            if (response.Result != WebResult.Success) Tracewell.LogNative("AdServices", response.Error);
-            else if (KestryJson.JSONDecode(response.Handler.Text) is Hashtable properties) OnAttributed(t, isInternal, properties);
-            else Tracewell.LogNative("AdServices", "The response is empty or incomplete");          // the request is repeated when the next attribution token arrives
+            // After an error, the request is repeated when the next attribution token arrives.
+            if (response.Result != WebResult.Success)
+                Tracewell.LogNative("AdServices", response.Error);
+            else if (KestryJson.JSONDecode(response.Handler.Text) is Hashtable properties)
+                OnAttributed(t, isInternal, properties);
+            else
+                Tracewell.LogNative("AdServices", "The response is empty or incomplete");
             response.Dispose();
         };
         request.Send();
@@ -169,8 +205,15 @@ public static class KestryNetworkTelemetry
         if (t.TotalNbInstall > 1 || t.TotalNbLaunch > 1) s_isFirstInstall = false;
         KestryTelemetry.LogEvent("IdentifySource", new()
         {
-            ["kestryID"] = KestryUserData.Instance.Fingerprint, ["icloud_enabled"] = t.iCloudEnabled.ToString(), ["is_dev"] = isInternal, ["projectID"] = t.ProjectID ?? "", ["type"] = "UA",
-            ["source"] = "SearchAds", ["install_date"] = t.InitialInstallDate ?? "", ["total_nb_install"] = KestryNetworkUser.FormatNumber(t.TotalNbInstall), ["reinstall"] = s_isFirstInstall ? "false" : "true"
+            ["kestryID"] = KestryUserData.Instance.Fingerprint,
+            ["icloud_enabled"] = t.iCloudEnabled.ToString(),
+            ["is_dev"] = isInternal,
+            ["projectID"] = t.ProjectID ?? "",
+            ["type"] = "UA",
+            ["source"] = "SearchAds",
+            ["install_date"] = t.InitialInstallDate ?? "",
+            ["total_nb_install"] = KestryNetworkUser.FormatNumber(t.TotalNbInstall),
+            ["reinstall"] = s_isFirstInstall ? "false" : "true"
         });
     }
 }
@@ -182,7 +225,10 @@ public static class ResumeLaunch
 
     private static readonly Dictionary<string, string> s_entryPoints = new()
     {
-        ["CROSS_PROMO_DRAWER"] = "LandingPage", ["LANDING_PAGE"] = "LandingPage", ["SETTINGS"] = "Settings", ["AGE_GATE"] = "AgeGate"
+        ["CROSS_PROMO_DRAWER"] = "LandingPage",
+        ["LANDING_PAGE"] = "LandingPage",
+        ["SETTINGS"] = "Settings",
+        ["AGE_GATE"] = "AgeGate"
     };
 
     private static double s_pauseTime;
@@ -199,19 +245,22 @@ public static class ResumeLaunch
     {
         double now = ValidatedTime.UtcTime.ToUnixTime();
         var secondsAway = now - s_pauseTime;
-        bool wasAway = !isPaused && s_pauseTime > 0;          // the pause time is 0 if the app was minimised before Init was called
+        bool wasAway = !isPaused && s_pauseTime > 0;         // 0 if the app was minimised before Init was called
         s_pauseTime = isPaused ? now : 0;
-        if (wasAway && secondsAway >= (KestryNetworkService.Configuration?.ResumeLaunchInterval ?? 0)) Log(secondsAway);
+        double minSeconds = KestryNetworkService.Configuration?.ResumeLaunchInterval ?? 0;
+        if (wasAway && secondsAway >= minSeconds) Log(secondsAway);
     }
 
     private static void Log(double seconds)
     {
         if (KestryNetworkService.User?.UserTelemetry is not { } t) return;
         var parameters = KestryNetworkTelemetry.GetLaunchParameters(t);
-        parameters["duration_minimized"] = MathExtensions.TruncateToTwoDecimals((float)(seconds / 60)).ToString(CultureInfo.InvariantCulture);
+        float minutes = MathExtensions.TruncateToTwoDecimals((float)(seconds / 60));
+        parameters["duration_minimized"] = minutes.ToString(CultureInfo.InvariantCulture);
         KestryNetworkTelemetry.SetConnectionStatus(parameters);
         var view = FlowManager.IsInstanceNull ? null : FlowManager.Instance.CurrentView;
-        parameters["resume_entry_point"] = view == null ? GameLoop : s_entryPoints.GetValueOrDefault(view.Key ?? "", GameLoop);
+        string viewKey = view == null ? "" : view.Key ?? "";
+        parameters["resume_entry_point"] = s_entryPoints.GetValueOrDefault(viewKey, GameLoop);
         KestryTelemetry.LogEvent("ResumeLaunch", parameters);
     }
 }

@@ -15,7 +15,14 @@ namespace Kestry.CrossPromo;
 /// </summary>
 public sealed class CrossPromoController : Component
 {
-    public enum eState { HIDE_WITH_TRAY_BUTTON = 0, HIDE_IMMEDIATE_WITH_TRAY_BUTTON = 1, HIDE_WITHOUT_TRAY_BUTTON = 2, HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON = 3, SHOW = 4 }
+    public enum eState
+    {
+        HIDE_WITH_TRAY_BUTTON = 0,
+        HIDE_IMMEDIATE_WITH_TRAY_BUTTON = 1,
+        HIDE_WITHOUT_TRAY_BUTTON = 2,
+        HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON = 3,
+        SHOW = 4
+    }
     // The names of these values are sent as telemetry.
     public enum eTelemetryOpenReason { automatic = 0, player = 1, startOpen = 2 }
     public enum eTelemetryCloseReason { automatic = 0, player = 1 }
@@ -35,8 +42,9 @@ public sealed class CrossPromoController : Component
     [Authored] private SceneObject? _listTouch = null;
     [Authored] public float ScrollSpeed { get; set; } = 50;
 
-    private readonly Dictionary<string, (SceneObject Root, CrossPromoItem Item)> _createdItems = [];    // the key is the code of the app; includes hidden icons
-    private readonly Dictionary<string, CrossPromoItem> _items = [];                                    // icons that are in the tray now, in their order
+    // The keys are the codes of the apps. _createdItems includes hidden icons, _items has those in the tray, in order.
+    private readonly Dictionary<string, (SceneObject Root, CrossPromoItem Item)> _createdItems = [];
+    private readonly Dictionary<string, CrossPromoItem> _items = [];
     private readonly PromotionTextures _textures = new();
     private readonly List<string> _tappedApps = [];
     private CrossPromoConfiguration? _configuration;
@@ -55,13 +63,22 @@ public sealed class CrossPromoController : Component
     /// Each time the configuration is read, a new object replaces this one. The new object takes over the counts of the
     /// current session.
     /// </remarks>
-    public CrossPromoLocation? CurrentLocation => IsActive ? _configuration?.Locations.GetValueOrDefault(CurrentLocationName) : null;
+    public CrossPromoLocation? CurrentLocation =>
+        IsActive ? _configuration?.Locations.GetValueOrDefault(CurrentLocationName) : null;
     public string CurrentLocationName { get; private set; } = "";
     public bool TrayHasContent => _hasContent || _configuration?.HideTrayIfNoContent != true;
     /// <summary>The visible part of the tray. It is not a <see cref="Flow.View"/>.</summary>
     internal CrossPromoTray? View => _view != null ? _view : null;
 
-    private int FrequencyCount => SaveManager.Instance.Load(CurrentLocation?.FrequencyCountType == eFrequencyCountType.GAME_LOOPS ? CrossPromoDrawer.GameLoopsCountKey : CrossPromoDrawer.LaunchCountKey, 0);
+    private int FrequencyCount
+    {
+        get
+        {
+            bool countsGameLoops = CurrentLocation?.FrequencyCountType == eFrequencyCountType.GAME_LOOPS;
+            string key = countsGameLoops ? CrossPromoDrawer.GameLoopsCountKey : CrossPromoDrawer.LaunchCountKey;
+            return SaveManager.Instance.Load(key, 0);
+        }
+    }
 
     // ---- Initialization ----
 
@@ -101,17 +118,24 @@ public sealed class CrossPromoController : Component
         ArgumentNullException.ThrowIfNull(configuration);
         if (string.IsNullOrEmpty(location) || configuration.Locations.GetValueOrDefault(location) is not { } settings)
         {
-            Tracewell.LogErrorFormat(LogTag, "Location '{0}' was triggered to be Enabled but that location was not found in the CrossPromo.json", location);
+            Tracewell.LogErrorFormat(LogTag,
+                "Location '{0}' was triggered to be Enabled but that location was not found in the CrossPromo.json",
+                location);
             return;
         }
         if (IsActive && CurrentLocationName == location)
         {
-            Tracewell.LogErrorFormat(LogTag, "Location '{0}' has already been Enabled and another Enable on this location was attempted. Make sure to call Disable() before trying to Enable another location.", location);
+            Tracewell.LogErrorFormat(LogTag,
+                "Location '{0}' has already been Enabled and another Enable on this location was attempted. "
+                + "Make sure to call Disable() before trying to Enable another location.",
+                location);
             return;
         }
         if (IsActive)
         {
-            Tracewell.LogWarningFormat(LogTag, "Location '{0}' has already been Enabled and an Enable on location {1} was attempted. Calling Disable() on Location '{0}'. Make sure to Disable a location before Enabling another.",
+            Tracewell.LogWarningFormat(LogTag,
+                "Location '{0}' has already been Enabled and an Enable on location {1} was attempted. "
+                + "Calling Disable() on Location '{0}'. Make sure to Disable a location before Enabling another.",
                 CurrentLocationName, location);
             Disable();
         }
@@ -120,7 +144,8 @@ public sealed class CrossPromoController : Component
             Disable();
             return;
         }
-        (IsActive, CurrentLocationName) = (true, location);
+        IsActive = true;
+        CurrentLocationName = location;
         View?.SetToAnchor(settings.TrayOrientation);
         if (!settings.TrayIsAvailable) return;
         settings.CurrentCountTrayWasAvailable++;
@@ -133,19 +158,28 @@ public sealed class CrossPromoController : Component
     private void EvaluateStart()
     {
         if (CurrentLocation is not { } location) return;
-        int count = FrequencyCount, countSinceClosed = count - location.TrayClosedUntilCount;
-        if (count < location.TrayHiddenUntilCount) ChangeState(eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, false);
-        else if (countSinceClosed < 0) ChangeState(eState.HIDE_WITH_TRAY_BUTTON, false);
-        else if (location.TrayCanStartOpen && location.TrayOpenFrequency != 0 && countSinceClosed % location.TrayOpenFrequency == 0)
+        int count = FrequencyCount;
+        if (count < location.TrayHiddenUntilCount)
         {
-            location.CurrentCountTrayStartedOpen++;
-            Open(eTelemetryOpenReason.startOpen);
+            ChangeState(eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, false);
+            return;
         }
+        int countSinceClosed = count - location.TrayClosedUntilCount;
+        if (countSinceClosed < 0)
+        {
+            ChangeState(eState.HIDE_WITH_TRAY_BUTTON, false);
+            return;
+        }
+        if (!location.TrayCanStartOpen || location.TrayOpenFrequency == 0) return;
+        if (countSinceClosed % location.TrayOpenFrequency != 0) return;
+        location.CurrentCountTrayStartedOpen++;
+        Open(eTelemetryOpenReason.startOpen);
     }
 
     public void Disable()
     {
-        (IsActive, _isAutoOpenPaused) = (false, true);
+        IsActive = false;
+        _isAutoOpenPaused = true;
         if (View is { IsVisible: false } view) view.SetVisible(true, true);
         if (CurrentState == eState.SHOW) ReportClosed(eTelemetryCloseReason.automatic);
         ChangeState(eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, false);
@@ -157,10 +191,14 @@ public sealed class CrossPromoController : Component
     {
         if (newState == CurrentState && !forceChange) return;
         CurrentState = newState;
-        if (newState == eState.SHOW) Show();
-        else
-            Hide(newState is eState.HIDE_IMMEDIATE_WITH_TRAY_BUTTON or eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON,
-                newState is eState.HIDE_WITHOUT_TRAY_BUTTON or eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON);
+        switch (newState)
+        {
+            case eState.SHOW: Show(); break;
+            case eState.HIDE_WITH_TRAY_BUTTON: Hide(hideImmediately: false, hideTrayButton: false); break;
+            case eState.HIDE_IMMEDIATE_WITH_TRAY_BUTTON: Hide(hideImmediately: true, hideTrayButton: false); break;
+            case eState.HIDE_WITHOUT_TRAY_BUTTON: Hide(hideImmediately: false, hideTrayButton: true); break;
+            case eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON: Hide(hideImmediately: true, hideTrayButton: true); break;
+        }
     }
 
     public void Show()
@@ -187,16 +225,30 @@ public sealed class CrossPromoController : Component
 
     private void Open(eTelemetryOpenReason reason)
     {
-        (_openReason, _openedAt) = (reason, Clock.UtcNow);
-        KestryTelemetry.LogEvent("DisplayCrossPromoDrawer", new() { ["location"] = CurrentLocationName, ["open_reason"] = reason.ToString(), ["nb_icon_displayed"] = Format(_items.Count) });
+        _openReason = reason;
+        _openedAt = Clock.UtcNow;
+        KestryTelemetry.LogEvent("DisplayCrossPromoDrawer", new()
+        {
+            ["location"] = CurrentLocationName,
+            ["open_reason"] = reason.ToString(),
+            ["nb_icon_displayed"] = Format(_items.Count)
+        });
         ChangeState(eState.SHOW, false);
     }
 
-    private void ReportClosed(eTelemetryCloseReason reason) => KestryTelemetry.LogEvent("CloseCrossPromoDrawer", new()
+    private void ReportClosed(eTelemetryCloseReason reason)
     {
-        ["location"] = CurrentLocationName, ["duration"] = Format((int)Math.Round((Clock.UtcNow - _openedAt).TotalSeconds)), ["open_reason"] = _openReason.ToString(), ["close_reason"] = reason.ToString(),
-        ["nb_icon_displayed"] = Format(_items.Count), ["nb_icon_tapped"] = Format(_tappedApps.Count)
-    });
+        double seconds = (Clock.UtcNow - _openedAt).TotalSeconds;
+        KestryTelemetry.LogEvent("CloseCrossPromoDrawer", new()
+        {
+            ["location"] = CurrentLocationName,
+            ["duration"] = Format((int)Math.Round(seconds)),
+            ["open_reason"] = _openReason.ToString(),
+            ["close_reason"] = reason.ToString(),
+            ["nb_icon_displayed"] = Format(_items.Count),
+            ["nb_icon_tapped"] = Format(_tappedApps.Count)
+        });
+    }
 
     private static string Format(int number) => number.ToString(CultureInfo.InvariantCulture);
 
@@ -229,7 +281,8 @@ public sealed class CrossPromoController : Component
     {
         SetBackButtonCaptured(View is { IsTrayOpen: true, IsVisible: true, CanBeClosed: true } && !IsCovered);
         if (!PauseScrolling && View is { IsVisible: true } && CanScroll) AutoScroll();
-        if (_configuration is not { AutoOpenTime: > 0 } || _isAutoOpenPaused || CurrentState == eState.SHOW || IsCovered) return;
+        if (_configuration is not { AutoOpenTime: > 0 } || _isAutoOpenPaused) return;
+        if (CurrentState == eState.SHOW || IsCovered) return;
         _idleTime += Clock.Delta;
         if (_idleTime <= _configuration.AutoOpenTime) return;
         _idleTime = 0;
@@ -269,7 +322,16 @@ public sealed class CrossPromoController : Component
         if (_list is { IsScrolling: true }) _list.StopScroll();
     }
 
-    private bool CanScroll => _list != null ? _list.IsScrollable : _scroller is { Content: { } content } && content.Rect.Width > ((LayoutRect)_scroller.Transform).Rect.Width;
+    private bool CanScroll
+    {
+        get
+        {
+            if (_list != null) return _list.IsScrollable;
+            if (_scroller is not { Content: { } content }) return false;
+            return content.Rect.Width > ((LayoutRect)_scroller.Transform).Rect.Width;
+        }
+    }
+
     private bool IsScrolling => _list != null ? _list.IsScrolling : _scroller!.Velocity != Vector2.Zero;
 
     /// <summary>
@@ -283,9 +345,12 @@ public sealed class CrossPromoController : Component
             float speed = ScrollSpeed * (1 - Math.Max(0, _autoScrollTimeLeft) / AutoScrollDuration);
             if (_list != null) _list.ScrollLoop(speed, ScrollSpeed >= 0);
             else _scroller!.Velocity = new(-speed, 0);
+            return;
         }
-        else if (IsScrolling) _scrollIdleTime = 0;
-        else if ((_scrollIdleTime += Clock.Delta) > AutoScrollDelay) (_scrollIdleTime, _autoScrollTimeLeft) = (0, AutoScrollDuration);
+        _scrollIdleTime = IsScrolling ? 0 : _scrollIdleTime + Clock.Delta;
+        if (_scrollIdleTime <= AutoScrollDelay) return;
+        _scrollIdleTime = 0;
+        _autoScrollTimeLeft = AutoScrollDuration;
     }
 
     // ---- Promoted apps ----
@@ -305,7 +370,8 @@ public sealed class CrossPromoController : Component
     public void DownloadTextures(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        foreach (var uri in configuration.GetRemoteTextureUris()) KestryNetworkHubAdService.Media?.Download(uri, null, new(UriExtensions.BuildAssetUri("")));
+        foreach (var uri in configuration.GetRemoteTextureUris())
+            KestryNetworkHubAdService.Media?.Download(uri, null, new(UriExtensions.BuildAssetUri("")));
         configuration.Load();
         configuration.SaveAppCycleSettings();
         bool hadContent = TrayHasContent;
@@ -324,7 +390,7 @@ public sealed class CrossPromoController : Component
     /// <summary>Shows the icons of the configured apps and hides all others.</summary>
     private void FillTray(CrossPromoConfiguration configuration)
     {
-        if (_list != null) _list.ClearScrollController();    // releases the old icons, which has to be done before the tray is filled again
+        if (_list != null) _list.ClearScrollController();    // releases the old icons
         _items.Clear();
         foreach (var code in configuration.AppDetails)
         {
@@ -335,7 +401,8 @@ public sealed class CrossPromoController : Component
             var (root, item) = _createdItems[code];
             root.Transform.SiblingIndex = int.MaxValue;
             item.SetStore(code, app.StoreKey);
-            item.SetTextures(icon, _textures.Get(configuration.MaskImagePath), _textures.Get(configuration.HighlightImagePath));
+            var mask = _textures.Get(configuration.MaskImagePath);
+            item.SetTextures(icon, mask, _textures.Get(configuration.HighlightImagePath));
             _items[code] = item;
         }
         // Hide the other icons instead of destroying them: their apps may be listed again later, and an open age gate
@@ -349,7 +416,8 @@ public sealed class CrossPromoController : Component
 
     private bool CreateItem(string code)
     {
-        var template = _itemTemplate != null ? _itemTemplate : Resources.Exists(ItemPath) ? Resources.Load<SceneObject>(ItemPath) : null;
+        var template = _itemTemplate;
+        if (template == null && Resources.Exists(ItemPath)) template = Resources.Load<SceneObject>(ItemPath);
         if (template == null) return false;
         var root = Objects.Copy(template, _itemsContainer);
         root.SetActive(true);

@@ -45,7 +45,9 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     static KestryNetworkHubButtonManager() => Statics.Resetting += static () =>
     {
         s_instance = null;
-        (s_buttonType, CurrentButtonAnimationName, Initialized) = (0, "Unknown", false);
+        s_buttonType = 0;
+        CurrentButtonAnimationName = "Unknown";
+        Initialized = false;
     };
 
     public static bool IsInstanceNull => s_instance == null;
@@ -76,13 +78,42 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public float KestryNetworkHubButtonWidth => _button != null ? _button.ButtonColliderWidth : 0;
 
     // A view may subscribe the same handler each time that it opens. The handler is still called only once per event.
-    public new event Action OnPaused { add => _onPaused = _onPaused - value + value; remove => _onPaused -= value; }
-    public event Action OnResumed { add => _onResumed = _onResumed - value + value; remove => _onResumed -= value; }
-    public event Action OnKestryNetworkHubButtonTapped { add => _onTapped = _onTapped - value + value; remove => _onTapped -= value; }
-    public event Action OnKestryNetworkHubButtonOpening { add => _onOpening = _onOpening - value + value; remove => _onOpening -= value; }
+    public new event Action OnPaused
+    {
+        add => _onPaused = _onPaused - value + value;
+        remove => _onPaused -= value;
+    }
+
+    public event Action OnResumed
+    {
+        add => _onResumed = _onResumed - value + value;
+        remove => _onResumed -= value;
+    }
+
+    public event Action OnKestryNetworkHubButtonTapped
+    {
+        add => _onTapped = _onTapped - value + value;
+        remove => _onTapped -= value;
+    }
+
+    public event Action OnKestryNetworkHubButtonOpening
+    {
+        add => _onOpening = _onOpening - value + value;
+        remove => _onOpening -= value;
+    }
+
     /// <summary>Raised when the hub has closed, or if a tap on the button has not opened it.</summary>
-    public event Action OnKestryNetworkHubButtonFinished { add => _onFinished = _onFinished - value + value; remove => _onFinished -= value; }
-    public event Action<eKestryNetworkHubButtonStatus> OnKestryNetworkHubButtonStatusChanged { add => _onStatusChanged = _onStatusChanged - value + value; remove => _onStatusChanged -= value; }
+    public event Action OnKestryNetworkHubButtonFinished
+    {
+        add => _onFinished = _onFinished - value + value;
+        remove => _onFinished -= value;
+    }
+
+    public event Action<eKestryNetworkHubButtonStatus> OnKestryNetworkHubButtonStatusChanged
+    {
+        add => _onStatusChanged = _onStatusChanged - value + value;
+        remove => _onStatusChanged -= value;
+    }
 
     private static ContentProvider? Media => KestryNetworkHubAdService.Media;
     private string AdLocation => _location + KestryNetworkHubAdService.HubButton;
@@ -110,7 +141,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     private void InitiateDownload(DynamicConfiguration configuration)
     {
-        foreach (var uri in Configuration!.TextureUris) Media?.Download(uri, OnDownloadEnded, new(UriExtensions.BuildAssetUri("")));
+        foreach (var uri in Configuration!.TextureUris)
+            Media?.Download(uri, OnDownloadEnded, new(UriExtensions.BuildAssetUri("")));
         Request();
     }
 
@@ -138,7 +170,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     /// <remarks>If there is none, the button does not appear.</remarks>
     public void ShowHubButton(string location, Transform? parentObject = null)
     {
-        (_location, _parent) = (location, parentObject);
+        _location = location;
+        _parent = parentObject;
         Observe(FlowManager.IsInstanceNull ? null : FlowManager.Instance.CurrentView);
         Request();
     }
@@ -151,12 +184,15 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         if (clearCache)
         {
-            (_location, _isOpeningHub) = ("", false);
+            _location = "";
+            _isOpeningHub = false;
             Observe(null);
         }
-        if (_button != null) _button.Hide();                 // reports the new status, so that other UI no longer leaves space for the button
+        // Hide reports the new status, so that other UI no longer leaves space for the button.
+        if (_button != null) _button.Hide();
         Objects.Destroy(_buttonRoot);
-        (_buttonRoot, _button) = (null, null);
+        _buttonRoot = null;
+        _button = null;
     }
 
     public bool IsKestryNetworkHubButtonVisible() => _button != null && _button.IsVisible;
@@ -173,7 +209,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         base.OnNotify(subject, args);
         if (subject is View { State: ViewStateId.Closing }) RemoveKestryNetworkHubButton(true);
-        else if (subject is View { State: ViewStateId.Opened } && _button == null) Request();         // try again, because no button could be created while another view covered this one
+        // Try again, because no button could be created while another view covered this one.
+        else if (subject is View { State: ViewStateId.Opened } && _button == null) Request();
     }
 
     private void InternetStatusChange(bool isReachable)
@@ -188,7 +225,9 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     /// <remarks>The button appears when the hub has been loaded.</remarks>
     private void Request()
     {
-        if (!Initialized || _location.Length == 0 || Configuration?.GetLocation(_location) is not { EnabledForPaidUser: true } entry || Media is not { TextureCount: > 0 }) return;
+        if (!Initialized || _location.Length == 0) return;
+        if (Configuration?.GetLocation(_location) is not { EnabledForPaidUser: true } entry) return;
+        if (Media is not { TextureCount: > 0 }) return;
         _entry = entry;
         Preload();
     }
@@ -197,10 +236,16 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         // The hub's remote configuration does not contain this location. Add it before each request, because it is lost
         // when the configuration is read again.
-        AdvertisementHelper.GetAdServiceFromName(KestryNetworkHubWrapper.MODULE_KEY)?.Advertisement.Configuration?.AddLocation(new()
+        var hub = AdvertisementHelper.GetAdServiceFromName(KestryNetworkHubWrapper.MODULE_KEY);
+        hub?.Advertisement.Configuration?.AddLocation(new()
         {
-            Location = AdLocation, EntryPoint = KestryNetworkHubAdService.HubButton, Type = nameof(AdConfig.AdType.HubButton), Enabled = true, ShowExitGate = Configuration!.ShowExitGate,
-            PaidFrequency = 1, UnpaidFrequency = _entry.EnabledForFreeUser ? 1 : 0
+            Location = AdLocation,
+            EntryPoint = KestryNetworkHubAdService.HubButton,
+            Type = nameof(AdConfig.AdType.HubButton),
+            Enabled = true,
+            ShowExitGate = Configuration!.ShowExitGate,
+            PaidFrequency = 1,
+            UnpaidFrequency = _entry.EnabledForFreeUser ? 1 : 0
         });
         AdvertisementHelper.OnPreloadResult -= OnPreloadComplete;
         AdvertisementHelper.OnPreloadResult += OnPreloadComplete;
@@ -232,12 +277,15 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         AdvertisementHelper.OnAdResult -= OnHubClosed;
         KestryNetworkHubWrapper.HubTrigger = eHubTrigger.NONE;
-        KestryNetworkHubButtonFinishedCallback();            // lets the game show those parts of its UI again that it has hidden while the hub was open
+        // Lets the game show those parts of its UI again that it has hidden while the hub was open.
+        KestryNetworkHubButtonFinishedCallback();
     }
 
     private void OnAdStatusReceived(AdStatusListener listener)
     {
-        if (listener.Status == AdvertisementServiceStatus.AdDismissed && AdvertisementHelper.CurrentAdType != AdConfig.AdType.Reward && _location.Length > 0) DelayCall.ByOneFrame(Request);
+        if (listener.Status != AdvertisementServiceStatus.AdDismissed) return;
+        if (AdvertisementHelper.CurrentAdType == AdConfig.AdType.Reward || _location.Length == 0) return;
+        DelayCall.ByOneFrame(Request);
     }
 
     // ---- The button ----
@@ -263,7 +311,9 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             return null;
         }
         // First look for a template for this location, then for the default one.
-        foreach (var path in (string[])[TemplatePath + _location + CurrentButtonAnimationName, TemplatePath + CurrentButtonAnimationName])
+        string defaultPath = TemplatePath + CurrentButtonAnimationName;
+        string[] paths = [TemplatePath + _location + CurrentButtonAnimationName, defaultPath];
+        foreach (var path in paths)
         {
             if (!Resources.Exists(path) || Resources.Load<SceneObject>(path) is not { } template) continue;
             _buttonRoot = Objects.Copy(template, _parent != null ? _parent : Transform);
@@ -272,7 +322,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             button.InitializeButton(_entry, _location);
             return button;
         }
-        Log.Error($"Failed to create KestryNetworkHubButton button prefab ({TemplatePath + CurrentButtonAnimationName}).");
+        Log.Error($"Failed to create KestryNetworkHubButton button prefab ({defaultPath}).");
         return null;
     }
 
@@ -293,7 +343,9 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
                 var chosen = unused[Dice.Range(0, unused.Length)];
                 chosen.IsUsed = true;
                 return chosen.Name;
-            case "Complex" when Configuration!.ComplexAnimations is { Count: > 0 } complex: return complex[_complexAnimation = (_complexAnimation + 1) % complex.Count].Name;
+            case "Complex" when Configuration!.ComplexAnimations is { Count: > 0 } complex:
+                _complexAnimation = (_complexAnimation + 1) % complex.Count;
+                return complex[_complexAnimation].Name;
             default: return "";
         }
     }
@@ -304,7 +356,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         LogTelemetryEventWithLocation("KestryNetworkHubButton.ButtonTapped");
         Guard.Raise(_onTapped);
-        if (!KestryInternetReachability.IsInternetReachable || _isGateOpen || _isOpeningHub || AdvertisementHelper.IsAttemptingToShowAd) return;
+        if (!KestryInternetReachability.IsInternetReachable) return;
+        if (_isGateOpen || _isOpeningHub || AdvertisementHelper.IsAttemptingToShowAd) return;
         if (Configuration?.UseButtonAgeGate != true)
         {
             OpenHub();
@@ -346,12 +399,19 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     /// <summary>Whether an icon of the app has been downloaded.</summary>
     /// <remarks>This does not load a texture, so it can be called at any time.</remarks>
-    public static bool HasTexture(string app) =>
-        KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo is { } icons && icons.Creatives.Any(static icon => Media?.IsAssetAvailable(UriExtensions.BuildAssetUri(icon.URI)) == true);
+    public static bool HasTexture(string app)
+    {
+        if (KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo is not { } icons) return false;
+        var uris = icons.Creatives.Select(static icon => UriExtensions.BuildAssetUri(icon.URI));
+        return uris.Any(static uri => Media?.IsAssetAvailable(uri) == true);
+    }
 
     /// <summary>Loads one of the app's icons. The caller owns the new texture.</summary>
-    public static Texture? GetTexture(string app) =>
-        KestryNetworkHubButtonConfiguration.ExpandIconName(app) is { Length: > 0 } icon ? Media?.GetTextureForUri(UriExtensions.BuildAssetUri(icon)) : null;
+    public static Texture? GetTexture(string app)
+    {
+        string? icon = KestryNetworkHubButtonConfiguration.ExpandIconName(app);
+        return string.IsNullOrEmpty(icon) ? null : Media?.GetTextureForUri(UriExtensions.BuildAssetUri(icon));
+    }
 
     // All icons share these textures.
     public Texture? GetMaskTexture() => _iconMasks.Get(Configuration?.Mask);
@@ -364,8 +424,12 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     /// <summary>
     /// Languages that can replace the player's language: the closest one first, the app's default last.
     /// </summary>
-    public static List<string> GetFallbackLocaleIdentifiers() =>
-        CoreServices.Get<ILocalizationService>()?.DefaultLocale is { ID: var last } ? [.. Audio.AudioManager.GetFallbackLocaleIdentifiers(), last] : Audio.AudioManager.GetFallbackLocaleIdentifiers();
+    public static List<string> GetFallbackLocaleIdentifiers()
+    {
+        var fallbacks = Audio.AudioManager.GetFallbackLocaleIdentifiers();
+        var last = CoreServices.Get<ILocalizationService>()?.DefaultLocale;
+        return last is null ? fallbacks : [.. fallbacks, last.ID];
+    }
 
     // ---- Pausing the game ----
 
@@ -402,13 +466,19 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public void LogShowButtonTelemetry()
     {
         var codes = (Configuration?.Apps ?? []).Select(KestryNetworkHubButtonConfiguration.CodeOf).ToArray();
-        var from = FlowManager.IsInstanceNull ? "" : FlowManager.Instance.LastActiveViewKey;
         LogTelemetryEventWithLocation("DisplayKQButton", new()
         {
-            ["nb_icon_displayed"] = codes.Length.ToString(CultureInfo.InvariantCulture), ["list_icon_displayed"] = string.Join(',', codes),
-            ["entry_point"] = from.Contains("CROSS_PROMO_DRAWER", StringComparison.Ordinal) || from.Contains("LANDING_PAGE", StringComparison.Ordinal) ? "LandingPage"
-                : from.Contains("SETTINGS", StringComparison.Ordinal) ? "Settings" : "GameLoop",
+            ["nb_icon_displayed"] = codes.Length.ToString(CultureInfo.InvariantCulture),
+            ["list_icon_displayed"] = string.Join(',', codes),
+            ["entry_point"] = GetEntryPoint(FlowManager.IsInstanceNull ? "" : FlowManager.Instance.LastActiveViewKey),
             ["button_animation"] = CurrentButtonAnimationName
         });
+    }
+
+    private static string GetEntryPoint(string lastView)
+    {
+        if (lastView.Contains("CROSS_PROMO_DRAWER", StringComparison.Ordinal)) return "LandingPage";
+        if (lastView.Contains("LANDING_PAGE", StringComparison.Ordinal)) return "LandingPage";
+        return lastView.Contains("SETTINGS", StringComparison.Ordinal) ? "Settings" : "GameLoop";
     }
 }
