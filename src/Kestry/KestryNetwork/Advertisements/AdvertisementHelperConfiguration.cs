@@ -11,21 +11,36 @@ public static class AdvertisementAdConfig
 {
     /// <summary>What parents see before the first ad.</summary>
     /// <remarks>The last two values show a message box and an age gate, in the order of their names.</remarks>
-    public enum eWarningViewAction { NONE = 0, AGE_GATE = 1, MESSAGE_BOX = 2, MESSAGE_BOX_AGE_GATE = 3, AGE_GATE_MESSAGE_BOX = 4 }
+    public enum eWarningViewAction
+    {
+        NONE = 0,
+        AGE_GATE = 1,
+        MESSAGE_BOX = 2,
+        MESSAGE_BOX_AGE_GATE = 3,
+        AGE_GATE_MESSAGE_BOX = 4
+    }
 
     /// <summary>
     /// After an ad at one of the <see cref="LocationsCheckedForCondition"/>, the
     /// <see cref="SkipDisplayForTheseLocations"/> show no more ads.
     /// </summary>
     /// <remarks>The rule does not apply to ads whose <see cref="AdConfig.AdEntry.IsWhiteListed"/> is true.</remarks>
-    public readonly record struct ConditionalRule(IReadOnlyList<string> LocationsCheckedForCondition, IReadOnlyList<string> SkipDisplayForTheseLocations, IReadOnlyList<string> ServicesToCheck)
+    public readonly record struct ConditionalRule(
+        IReadOnlyList<string> LocationsCheckedForCondition,
+        IReadOnlyList<string> SkipDisplayForTheseLocations,
+        IReadOnlyList<string> ServicesToCheck)
     {
-        public static ConditionalRule FromHashtable(Hashtable? table) => new(
-            ReadStrings(table, nameof(LocationsCheckedForCondition)) ?? ["LocationName1"],
-            ReadStrings(table, nameof(SkipDisplayForTheseLocations)) ?? ["LocationName2"],
-            ReadStrings(table, nameof(ServicesToCheck))?.Select(static name => name.ToUpperInvariant()).ToList() ?? ["DefaultService1", "DefaultService2"]);
+        public static ConditionalRule FromHashtable(Hashtable? table)
+        {
+            var services = ReadStrings(table, nameof(ServicesToCheck));
+            return new(
+                ReadStrings(table, nameof(LocationsCheckedForCondition)) ?? ["LocationName1"],
+                ReadStrings(table, nameof(SkipDisplayForTheseLocations)) ?? ["LocationName2"],
+                services?.ConvertAll(static name => name.ToUpperInvariant()) ?? ["DefaultService1", "DefaultService2"]);
+        }
 
-        private static List<string>? ReadStrings(Hashtable? table, string key) => (table?[key] as ArrayList)?.OfType<string>().ToList();
+        private static List<string>? ReadStrings(Hashtable? table, string key) =>
+            (table?[key] as ArrayList)?.OfType<string>().ToList();
     }
 }
 
@@ -40,7 +55,8 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     /// </summary>
     public enum PriorityType { NONE = 0, CYCLE = 1, WATERFALL = 2 }
 
-    private static readonly string[] s_disabledLocations = ["Parent", "Generic_AllTabs", "Generic_Settings", "Generic_StoreBanner", "Generic_Store", "Generic_FAQ"];
+    private static readonly string[] s_disabledLocations =
+        ["Parent", "Generic_AllTabs", "Generic_Settings", "Generic_StoreBanner", "Generic_Store", "Generic_FAQ"];
 
     private string _priorityType = nameof(PriorityType.WATERFALL);
     private Hashtable _filterActions = [];
@@ -62,7 +78,14 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     /// </summary>
     public IReadOnlyList<string> ListOfEnabledTelemetryLocations { get; private set; } = [];
     public IReadOnlyList<AdvertisementAdConfig.ConditionalRule> ConditionalLocations { get; private set; } = [];
-    public PriorityType AdPriorityType => Enum.TryParse<PriorityType>(_priorityType, out var type) && Enum.IsDefined(type) ? type : PriorityType.WATERFALL;
+    public PriorityType AdPriorityType
+    {
+        get
+        {
+            bool isValid = Enum.TryParse<PriorityType>(_priorityType, out var type) && Enum.IsDefined(type);
+            return isValid ? type : PriorityType.WATERFALL;
+        }
+    }
     // The next two settings are meant for checking whether preloaded ads are still available. Not used by this app.
     public bool CheckCacheStatusEverySession { get; private set; }
     public double HourlyIntervalToCheckCacheStatus { get; private set; }
@@ -95,13 +118,18 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     /// <summary>
     /// Returns the countries that the remote configuration lists for an action, such as "EnabledMixedAudienceAgeGate".
     /// </summary>
-    public IReadOnlyList<string> CountriesFilteredByAction(string action) => ((_filterActions[action] as Hashtable)?["Countries"] as ArrayList)?.OfType<string>().ToList() ?? [];
+    public IReadOnlyList<string> CountriesFilteredByAction(string action)
+    {
+        var countries = (_filterActions[action] as Hashtable)?["Countries"] as ArrayList;
+        return countries?.OfType<string>().ToList() ?? [];
+    }
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
         if (document is null || document.Values.Count == 0) return;
         Enabled = document.Read("Enabled", false);
-        SecondsBetweenInterstitials = GetCooldown(document.GetObjectValue("CooldownIntervals", null) as Hashtable ?? new Hashtable { ["1"] = 60 });
+        var cooldowns = document.GetObjectValue("CooldownIntervals", null) as Hashtable;
+        SecondsBetweenInterstitials = GetCooldown(cooldowns ?? new Hashtable { ["1"] = 60 });
         TimedAdInterval = document.Read("BaseTimedAdCooldown", 60) + SecondsBetweenInterstitials;
         AdvertisementWarningEnabled = document.Read("AdvertisementWarningEnabled", false);
         ChallengeType = document.Read("ChallengeType", AgeGateChallengeType.Default);
@@ -109,7 +137,8 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
         RemoveAdvertisementOnAgeGateFail = document.Read("RemoveAdvertisementOnAgeGateFail", false);
         AdvertisementWarningShowOnce = document.Read("AdvertisementWarningShowOnce", false);
         AdvertisementWarningFrequency = document.Read("AdvertisementWarningFrequency", 1);
-        AdServices = [.. (ReadStrings(document, "ListOfAdServices") ?? ["DefaultService"]).Select(static name => ServiceName(name.ToUpperInvariant()))];
+        var services = ReadStrings(document, "ListOfAdServices") ?? ["DefaultService"];
+        AdServices = [.. services.Select(static name => ServiceName(name.ToUpperInvariant()))];
         ListOfDisabledLocations = ReadStrings(document, "ListOfDisabledLocations") ?? [.. s_disabledLocations];
         ListOfEnabledTelemetryLocations = ReadStrings(document, "ListOfEnabledTelemetryLocations") ?? [];
         _filterActions = document.GetObjectValue("FilterActions", null) as Hashtable ?? [];
@@ -118,7 +147,9 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
         HourlyIntervalToCheckCacheStatus = document.Read("HourlyIntervalToCheckCacheStatus", 0.0);
         AdulthoodAge = document.Read("AdulthoodAge", 14);
         IntroAdvertisementTimeOutTime = document.Read("IntroAdvertisementTimeOutTime", 5);
-        ConditionalLocations = [.. (document.GetObjectValue("ConditionalLocations", null) as ArrayList ?? []).Cast<object?>().Select(static rule => AdvertisementAdConfig.ConditionalRule.FromHashtable(rule as Hashtable))];
+        var rules = (document.GetObjectValue("ConditionalLocations", null) as ArrayList ?? []).Cast<object?>();
+        ConditionalLocations =
+            [.. rules.Select(static rule => AdvertisementAdConfig.ConditionalRule.FromHashtable(rule as Hashtable))];
         WarningViewAction = document.Read("WarningViewAction", AdvertisementAdConfig.eWarningViewAction.NONE);
         CanToggleAdvertisement = document.Read("CanToggleAdvertisement", false);
     }
@@ -132,18 +163,28 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     private static int GetCooldown(Hashtable intervals)
     {
         int launches = KestryNetworkService.User?.UserTelemetry.TotalNbLaunch ?? 0;
-        return intervals.Cast<DictionaryEntry>().Select(static pair => (From: ParseInt(pair.Key), Seconds: ParseInt(pair.Value))).Where(interval => interval.From <= launches)
-            .OrderBy(static interval => interval.From).LastOrDefault().Seconds;
+        return intervals.Cast<DictionaryEntry>()
+            .Select(static pair => (From: ParseInt(pair.Key), Seconds: ParseInt(pair.Value)))
+            .Where(interval => interval.From <= launches)
+            .OrderBy(static interval => interval.From)
+            .LastOrDefault().Seconds;
 
-        static int ParseInt(object? value) => int.TryParse(Convert.ToString(value, CultureInfo.InvariantCulture), NumberStyles.Any, CultureInfo.InvariantCulture, out int number) ? number : 0;
+        static int ParseInt(object? value)
+        {
+            var culture = CultureInfo.InvariantCulture;
+            var text = Convert.ToString(value, culture);
+            return int.TryParse(text, NumberStyles.Any, culture, out int number) ? number : 0;
+        }
     }
 
     private static string ServiceName(string name)
     {
         if (name != "KESTRYNETWORKHUB") return name;
-        Log.Error("Please check ListOfAdServices and change KestryNetworkHub to CrossPromo inside AdvertisementHelper.json");
+        Log.Error("Please check ListOfAdServices and change KestryNetworkHub to CrossPromo "
+            + "inside AdvertisementHelper.json");
         return "CROSSPROMO";
     }
 
-    private static List<string>? ReadStrings(JsonFile document, string key) => (document.GetObjectValue(key, null) as ArrayList)?.OfType<string>().ToList();
+    private static List<string>? ReadStrings(JsonFile document, string key) =>
+        (document.GetObjectValue(key, null) as ArrayList)?.OfType<string>().ToList();
 }

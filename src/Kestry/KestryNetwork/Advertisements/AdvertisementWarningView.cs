@@ -35,20 +35,37 @@ public class AdvertisementWarningView : View
     {
         base.OnViewOpened();
         _hasContinued = false;
-        var action = AdvertisementHelper.ShouldShowAdvertisementWarning() ? AdvertisementHelper.GetWarningViewAction() : eWarningViewAction.NONE;
-        if (action is eWarningViewAction.MESSAGE_BOX or eWarningViewAction.MESSAGE_BOX_AGE_GATE) ShowAdvertisementMessageBox(action);
-        else if (action == eWarningViewAction.NONE) TriggerNextSceneFlowAction();
-        else if (AdvertisementHelper.IsAdvertisementMixedAudienceGateEnabledByCountry() && !AdvertisementHelper.HasBirthYear) ShowAdvertisementAgeGate();
-        else if (AdvertisementHelper.IsUnderage()) ShowAdvertisementMessageBox(eWarningViewAction.MESSAGE_BOX);
-        else TriggerNextSceneFlowAction();
+        var action = AdvertisementHelper.ShouldShowAdvertisementWarning()
+            ? AdvertisementHelper.GetWarningViewAction()
+            : eWarningViewAction.NONE;
+        if (action is eWarningViewAction.MESSAGE_BOX or eWarningViewAction.MESSAGE_BOX_AGE_GATE)
+            ShowAdvertisementMessageBox(action);
+        else if (action == eWarningViewAction.NONE)
+            TriggerNextSceneFlowAction();
+        else if (IsAgeUnknown)
+            ShowAdvertisementAgeGate();
+        else if (AdvertisementHelper.IsUnderage())
+            ShowAdvertisementMessageBox(eWarningViewAction.MESSAGE_BOX);
+        else
+            TriggerNextSceneFlowAction();
     }
+
+    private static bool IsAgeUnknown =>
+        AdvertisementHelper.IsAdvertisementMixedAudienceGateEnabledByCountry() && !AdvertisementHelper.HasBirthYear;
 
     protected virtual void ShowAdvertisementMessageBox(eWarningViewAction action)
     {
-        var dialog = new DialogBuilder { IsLocalized = true, MessageText = _dialogMessageKey, ConfirmButtonText = "CONFIRM_BUTTON_MSG", TextSizeOverride = 32 };
+        var dialog = new DialogBuilder
+        {
+            IsLocalized = true,
+            MessageText = _dialogMessageKey,
+            ConfirmButtonText = "CONFIRM_BUTTON_MSG",
+            TextSizeOverride = 32
+        };
         dialog.Closed += () =>
         {
-            if (action == eWarningViewAction.MESSAGE_BOX_AGE_GATE && !AdvertisementHelper.HasBirthYear) ShowAdvertisementAgeGate();
+            bool hasAgeGate = action == eWarningViewAction.MESSAGE_BOX_AGE_GATE;
+            if (hasAgeGate && !AdvertisementHelper.HasBirthYear) ShowAdvertisementAgeGate();
             else TriggerNextSceneFlowAction();
         };
         dialog.ShowDialog();
@@ -57,22 +74,36 @@ public class AdvertisementWarningView : View
     private void ShowAdvertisementAgeGate()
     {
         var challenge = AdvertisementHelper.GetChallengeType();
-        bool hasMessageBox = AdvertisementHelper.GetWarningViewAction() is eWarningViewAction.MESSAGE_BOX or eWarningViewAction.MESSAGE_BOX_AGE_GATE or eWarningViewAction.AGE_GATE_MESSAGE_BOX;
+        bool hasMessageBox = AdvertisementHelper.GetWarningViewAction()
+            is eWarningViewAction.MESSAGE_BOX
+            or eWarningViewAction.MESSAGE_BOX_AGE_GATE
+            or eWarningViewAction.AGE_GATE_MESSAGE_BOX;
         var gate = new AgeGateBuilder
         {
-            ChallengeType = challenge, FlowAction = AdvertisementHelper.GetFlowAction(), FullScreenCloseButtonEnabled = AdvertisementHelper.FullScreenCloseButtonEnabled(), MaxAttempts = 1,
-            SaveBirthYear = true, ShowResultMessage = false, ShowLeavingAgeGate = false, ShowTitle = challenge != AgeGateChallengeType.Age || !hasMessageBox
+            ChallengeType = challenge,
+            FlowAction = AdvertisementHelper.GetFlowAction(),
+            FullScreenCloseButtonEnabled = AdvertisementHelper.FullScreenCloseButtonEnabled(),
+            MaxAttempts = 1,
+            SaveBirthYear = true,
+            ShowResultMessage = false,
+            ShowLeavingAgeGate = false,
+            ShowTitle = challenge != AgeGateChallengeType.Age || !hasMessageBox
         };
         gate.Closed += OnAgeGateClosed;
-        if (!gate.ShowAgeGate()) TriggerNextSceneFlowAction();          // if no gate opens, its Closed event is never raised
+        if (!gate.ShowAgeGate()) TriggerNextSceneFlowAction();          // no gate, so its Closed event is never raised
     }
 
     private void OnAgeGateClosed(AgeGateChallengeResult result)
     {
-        if (result != AgeGateChallengeResult.Cancelled) SaveManager.Instance.Save(PassedKey, result == AgeGateChallengeResult.Success);
-        if (result != AgeGateChallengeResult.Success && AdvertisementHelper.ShouldExitOnAgeGateFailure()) App.Quit();
-        else if (result == AgeGateChallengeResult.Success && AdvertisementHelper.ShouldShowMessageBoxAfterAgeGate() && AdvertisementHelper.IsUnderage()) ShowAdvertisementMessageBox(eWarningViewAction.MESSAGE_BOX);
-        else TriggerNextSceneFlowAction();
+        bool hasPassed = result == AgeGateChallengeResult.Success;
+        bool needsMessage = hasPassed && AdvertisementHelper.ShouldShowMessageBoxAfterAgeGate();
+        if (result != AgeGateChallengeResult.Cancelled) SaveManager.Instance.Save(PassedKey, hasPassed);
+        if (!hasPassed && AdvertisementHelper.ShouldExitOnAgeGateFailure())
+            App.Quit();
+        else if (needsMessage && AdvertisementHelper.IsUnderage())
+            ShowAdvertisementMessageBox(eWarningViewAction.MESSAGE_BOX);
+        else
+            TriggerNextSceneFlowAction();
     }
 
     protected virtual void TriggerNextSceneFlowAction()
@@ -98,7 +129,7 @@ public sealed class AdvertisementAgeGate : Views.BirthYearAgeGateView
         base.OnViewOpened();
         foreach (var part in (SceneObject?[])[_ageGateObject, _messageBox])
             if (part != null) part.SetActive(false);
-        AdvertisementHelper.ShouldShowAdvertisementWarning();           // only called because it counts how often this view was opened
+        AdvertisementHelper.ShouldShowAdvertisementWarning();           // counts how often this view was opened
         SaveManager.Instance.Save(PassedKey, true);
         FlowManager.Instance.TriggerAction(NextViewKey);
     }

@@ -19,7 +19,8 @@ public static class KestryAndroidPackageIds
         [AndroidInternalAppPackage] = Authenticator
     };
 
-    private static string AndroidInternalAppPackage => Authentication.Services.AndroidInternalAppAuthenticationService.InternalAppPackageId;
+    private static string AndroidInternalAppPackage =>
+        Authentication.Services.AndroidInternalAppAuthenticationService.InternalAppPackageId;
 }
 
 /// <summary>Finds the publisher's apps that are installed on this device.</summary>
@@ -37,7 +38,8 @@ public sealed class AppsQueryService
 
     /// <summary>Returns the codes of the apps in the map that are installed, separated by commas.</summary>
     /// <param name="packageMap">A code for each package name.</param>
-    public string QuerySchemeToAppAcronym(IReadOnlyDictionary<string, string> packageMap) => _interop.QuerySchemeToAppAcronym(packageMap);
+    public string QuerySchemeToAppAcronym(IReadOnlyDictionary<string, string> packageMap) =>
+        _interop.QuerySchemeToAppAcronym(packageMap);
 
     /// <summary>Always false, because phones do not let an app ask whether a certain other app is installed.</summary>
     public static bool CheckAppInstalled(string app) => false;
@@ -50,14 +52,16 @@ internal sealed class AppsQueryInterop
     public string QuerySchemeToAppAcronym(IReadOnlyDictionary<string, string> packageMap)
     {
         if (AndroidAppSecurity.InstalledPackages is not { } packages) return "";
-        var codes = packages.Select(package => packageMap.GetValueOrDefault(package)).OfType<string>().Distinct().ToList();
+        var known = packages.Select(package => packageMap.GetValueOrDefault(package)).OfType<string>();
+        var codes = known.Distinct().ToList();
         // The app that authenticates internal devices is only reported by the first call, which also updates the
         // installation dates.
         if (_isStatusUpdated) codes.Remove(KestryAndroidPackageIds.Authenticator);
         else
         {
             _isStatusUpdated = true;
-            KestryNetworkAppInstallationStatus.Update(packageMap.Values.Where(static code => code != KestryAndroidPackageIds.Authenticator).Distinct(), codes);
+            var promoted = packageMap.Values.Where(static code => code != KestryAndroidPackageIds.Authenticator);
+            KestryNetworkAppInstallationStatus.Update(promoted.Distinct(), codes);
         }
         return string.Join(',', codes);
     }
@@ -66,8 +70,12 @@ internal sealed class AppsQueryInterop
 public static class AppFilter
 {
     /// <param name="app">The code of the app.</param>
-    public static bool IsAppInstalled(string? app) =>
-        !string.IsNullOrEmpty(app) && KestryNetworkService.User?.UserTelemetry.ListOfInstalledApps is { Length: > 0 } apps && apps.Split(',').Contains(app);
+    public static bool IsAppInstalled(string? app)
+    {
+        if (string.IsNullOrEmpty(app)) return false;
+        string? installed = KestryNetworkService.User?.UserTelemetry.ListOfInstalledApps;
+        return installed is not null && installed.Split(',').Contains(app);
+    }
 }
 
 /// <summary>
@@ -79,7 +87,8 @@ public static class AppFilter
 /// </remarks>
 public static class KestryNetworkAppInstallationStatus
 {
-    private const string InstallProxy = "INSTALL_PROXY", UninstallProxy = "UNINSTALL_PROXY", NotInstalled = "NotInstalled", Installed = "Installed", Unknown = "Unknown";
+    private const string InstallProxy = "INSTALL_PROXY", UninstallProxy = "UNINSTALL_PROXY";
+    private const string NotInstalled = "NotInstalled", Installed = "Installed", Unknown = "Unknown";
 
     // In the save data, each date has its own key. The device's backup contains all dates in a single string.
     private static readonly string s_backupKey = Join("DATE", InstallProxy, UninstallProxy);
@@ -115,19 +124,30 @@ public static class KestryNetworkAppInstallationStatus
     /// <remarks>A word such as "NotInstalled" replaces a missing date.</remarks>
     private static (string Install, string Uninstall) Update(string code, bool isInstalled)
     {
-        var (installed, uninstalled) = (Read(InstallKey(code)), Read(UninstallKey(code)));
+        var installed = Read(InstallKey(code));
+        var uninstalled = Read(UninstallKey(code));
         if (!isInstalled)
         {
             if (installed is null) return (NotInstalled, FormatDate(uninstalled) ?? NotInstalled);
-            return (FormatDate(installed)!, installed > (uninstalled ?? DateTime.MinValue) ? SaveToday(UninstallKey(code)) : FormatDate(uninstalled)!);
+            bool isNewlyUninstalled = installed > (uninstalled ?? DateTime.MinValue);
+            string uninstallDate = isNewlyUninstalled ? SaveToday(UninstallKey(code)) : FormatDate(uninstalled)!;
+            return (FormatDate(installed)!, uninstallDate);
         }
-        if (uninstalled is not null) return (installed is null || uninstalled > installed ? SaveToday(InstallKey(code)) : FormatDate(installed)!, FormatDate(uninstalled)!);
         bool isSelf = code == KestryNetworkInitializer.ProjectId;
-        return (installed is null || isSelf && SaveManager.Instance.IsFirstLaunch ? SaveToday(InstallKey(code)) : FormatDate(installed)!, isSelf ? Unknown : Installed);
+        bool isNewlyInstalled = installed is null || uninstalled > installed
+            || uninstalled is null && isSelf && SaveManager.Instance.IsFirstLaunch;
+        string installDate = isNewlyInstalled ? SaveToday(InstallKey(code)) : FormatDate(installed)!;
+        return (installDate, FormatDate(uninstalled) ?? (isSelf ? Unknown : Installed));
     }
 
-    private static DateTime? Read(string key) => DateTime.TryParse(SaveManager.Instance.Load(key, ""), CultureInfo.InvariantCulture, out var date) ? date : null;
-    private static string? FormatDate(DateTime? date) => date?.ToString(KestryNetworkUser.DateFormat, CultureInfo.InvariantCulture);
+    private static DateTime? Read(string key)
+    {
+        var text = SaveManager.Instance.Load(key, "");
+        return DateTime.TryParse(text, CultureInfo.InvariantCulture, out var date) ? date : null;
+    }
+
+    private static string? FormatDate(DateTime? date) =>
+        date?.ToString(KestryNetworkUser.DateFormat, CultureInfo.InvariantCulture);
 
     private static string SaveToday(string key)
     {

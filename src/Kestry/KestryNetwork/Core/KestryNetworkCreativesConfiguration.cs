@@ -20,8 +20,11 @@ public sealed class ConfigURIs
     /// <remarks>Null before the first call.</remarks>
     public string? WeightSelectedURI { get; private set; }
 
-    public static ConfigURIs FromArrayList(ArrayList entries) => new() { Creatives = [.. entries.OfType<Hashtable>().Select(FromHashtable)] };
-    public static CreativeInfo FromHashtable(Hashtable entry) => new() { URI = entry.GetValue("URI", "") ?? "", Weight = entry.GetValue("Weight", 100) };
+    public static ConfigURIs FromArrayList(ArrayList entries) =>
+        new() { Creatives = [.. entries.OfType<Hashtable>().Select(FromHashtable)] };
+
+    public static CreativeInfo FromHashtable(Hashtable entry) =>
+        new() { URI = entry.GetValue("URI", "") ?? "", Weight = entry.GetValue("Weight", 100) };
 
     /// <summary>Chooses one of the <see cref="Creatives"/> at random.</summary>
     /// <remarks>If all weights are 0, chooses the first.</remarks>
@@ -29,7 +32,8 @@ public sealed class ConfigURIs
     {
         if (Creatives.Length == 0) return;
         float remaining = Dice.Value * Creatives.Sum(static creative => creative.Weight);
-        WeightSelectedURI = (Array.Find(Creatives, creative => (remaining -= creative.Weight) <= 0) ?? Creatives[^1]).URI;
+        var chosen = Array.Find(Creatives, creative => (remaining -= creative.Weight) <= 0);
+        WeightSelectedURI = (chosen ?? Creatives[^1]).URI;
     }
 }
 
@@ -100,17 +104,26 @@ public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguratio
     public static string HubUIAssetPath { get; private set; } = "";
 
     /// <summary>Finds an app by its code, such as "BBA". Returns null if there is no such app.</summary>
-    public static AppMetadata? GetAppMetadata(string? appName) => appName is null ? null : s_apps.GetValueOrDefault(appName);
+    public static AppMetadata? GetAppMetadata(string? appName) =>
+        appName is null ? null : s_apps.GetValueOrDefault(appName);
     /// <summary>Returns the data of all apps, not only their names.</summary>
     public static IReadOnlyCollection<AppMetadata> AppNames() => s_apps.Values;
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
         if (document is null || document.Values.Count == 0) return;
-        HubUIAssetPath = document.Read("HubUIAssetPath", OnlineServices.Instance?.CreativesURL is { Length: > 0 } folder ? folder.TrimEnd('/') + "/KestryNetworkHub/" : "")!;
+        string? folder = OnlineServices.Instance?.CreativesURL;
+        string defaultPath = string.IsNullOrEmpty(folder) ? "" : folder.TrimEnd('/') + "/KestryNetworkHub/";
+        HubUIAssetPath = document.Read("HubUIAssetPath", defaultPath)!;
         s_apps.Clear();
         foreach (var (name, entry) in Entries(document, "Tiers"))
-            s_tiers[name] = new() { Resolution = entry.GetValue("Resolution", "") ?? "", Countries = (entry["Countries"] as ArrayList)?.OfType<string>().ToList() };
+        {
+            s_tiers[name] = new()
+            {
+                Resolution = entry.GetValue("Resolution", "") ?? "",
+                Countries = (entry["Countries"] as ArrayList)?.OfType<string>().ToList()
+            };
+        }
         foreach (var (name, entry) in Entries(document, "Creatives")) s_apps[name] = Read(name, entry);
     }
 
@@ -124,20 +137,40 @@ public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguratio
     private static AppMetadata Read(string name, Hashtable entry)
     {
         var videos = Creatives(entry, "VideoURI");
-        if (videos is not null && s_tiers.Values.FirstOrDefault(static tier => tier.Countries?.Contains(DataServerClient.ClientCountryCode) == true) is { Resolution: { Length: > 0 } resolution })
+        if (videos is not null && FindResolution() is { Length: > 0 } resolution)
             foreach (var video in videos.Creatives) video.URI = Resized(video.URI, resolution);
         return new()
         {
-            Name = name, Brand = entry["Brand"] as string, VideoURIInfo = videos, IconURIInfo = Creatives(entry, "IconURI"), ImageURIInfo = Creatives(entry, "ImageURI"),
-            CheckUserInterest = entry.GetValue("CheckUserInterest", false), StoreKey = entry["StoreKey"] as string, EndCardText = entry["EndCardText"] as string,
-            HideKestryBranding = entry.GetValue("HideKestryBranding", false), AppNameLine1 = entry.GetValue("AppNameLine1", "") ?? "", AppNameLine2 = entry.GetValue("AppNameLine2", "") ?? "",
+            Name = name,
+            Brand = entry["Brand"] as string,
+            VideoURIInfo = videos,
+            IconURIInfo = Creatives(entry, "IconURI"),
+            ImageURIInfo = Creatives(entry, "ImageURI"),
+            CheckUserInterest = entry.GetValue("CheckUserInterest", false),
+            StoreKey = entry["StoreKey"] as string,
+            EndCardText = entry["EndCardText"] as string,
+            HideKestryBranding = entry.GetValue("HideKestryBranding", false),
+            AppNameLine1 = entry.GetValue("AppNameLine1", "") ?? "",
+            AppNameLine2 = entry.GetValue("AppNameLine2", "") ?? "",
             Url = entry.GetValue("Url", "") ?? ""
         };
     }
 
-    private static ConfigURIs? Creatives(Hashtable entry, string key) => entry[key] is ArrayList list ? ConfigURIs.FromArrayList(list) : null;
+    /// <summary>Returns the resolution of videos in the player's country. Null if it is the normal one.</summary>
+    private static string? FindResolution()
+    {
+        var country = DataServerClient.ClientCountryCode;
+        return s_tiers.Values.FirstOrDefault(tier => tier.Countries?.Contains(country) == true)?.Resolution;
+    }
+
+    private static ConfigURIs? Creatives(Hashtable entry, string key) =>
+        entry[key] is ArrayList list ? ConfigURIs.FromArrayList(list) : null;
 
     /// <summary>Replaces the resolution in the file name of a video.</summary>
     /// <remarks>In "apps/ABC_run_1080.avi", it is "1080".</remarks>
-    private static string Resized(string uri, string resolution) => uri.Split('_', '.') is [.., { Length: > 0 } oldResolution, _] ? uri.Replace(oldResolution, resolution, StringComparison.Ordinal) : uri;
+    private static string Resized(string uri, string resolution)
+    {
+        if (uri.Split('_', '.') is not [.., { Length: > 0 } oldResolution, _]) return uri;
+        return uri.Replace(oldResolution, resolution, StringComparison.Ordinal);
+    }
 }

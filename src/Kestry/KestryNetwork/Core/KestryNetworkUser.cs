@@ -43,14 +43,20 @@ public sealed class KestryNetworkTracking
     /// Creates the data of a new player. These defaults are not used for older save data: fields that are missing there
     /// become empty, false or 0.
     /// </summary>
-    public static KestryNetworkTracking CreateDefault() => new() { ProjectID = "Unknown", ListOfInstalledApps = "Unknown", RewardedAdsEligible = true };
+    public static KestryNetworkTracking CreateDefault() => new()
+    {
+        ProjectID = "Unknown",
+        ListOfInstalledApps = "Unknown",
+        RewardedAdsEligible = true
+    };
 }
 
 /// <summary>Loads and saves the data of this installation, and reports parts of it as user properties.</summary>
 public sealed class KestryNetworkUser
 {
     internal const string DateFormat = "yyyy-MM-dd";
-    private const string Key = KestryNetworkConfiguration.ConfigurationKey, FirstInstallKey = "KestryNetworkFirstInstall", Unknown = "UNKNOWN";
+    private const string Key = KestryNetworkConfiguration.ConfigurationKey;
+    private const string FirstInstallKey = "KestryNetworkFirstInstall", Unknown = "UNKNOWN";
 
     static KestryNetworkUser() => Statics.Resetting += static () => TotalSpending = static () => 0;
 
@@ -79,7 +85,8 @@ public sealed class KestryNetworkUser
     public void InitializeUserTelemetry(string projectID)
     {
         UserTelemetry.ProjectID = projectID;
-        AdvertisementHelper.AdvertisementsReady += () => AdvertisementStatusHandler.RegisterAdvertisementCallbacks(OnAdSeenByUser);
+        AdvertisementHelper.AdvertisementsReady +=
+            () => AdvertisementStatusHandler.RegisterAdvertisementCallbacks(OnAdSeenByUser);
         KestryTelemetry.OnAttributionTokenReceived += KestryNetworkTelemetry.PostAttributionTokenEvent;
         CountLaunch();
         SaveTelemetry();
@@ -94,10 +101,12 @@ public sealed class KestryNetworkUser
             t.TotalNbInstall++;
         }
         if (IsUnknown(t.InitialInstallDate)) t.InitialInstallDate = Today;
-        if (IsUnknown(t.FirstTimeInstallDate)) t.FirstTimeInstallDate = t.TotalNbInstall < 2 ? t.InitialInstallDate : Today;
+        if (IsUnknown(t.FirstTimeInstallDate))
+            t.FirstTimeInstallDate = t.TotalNbInstall < 2 ? t.InitialInstallDate : Today;
         if (saved.IsFirstLaunch && t.TotalNbInstall > 1) t.ReInstallDate = Today;
         Tracewell.LogNative("KNW: InitialInstallDate", t.InitialInstallDate!);
-        if (!string.IsNullOrEmpty(t.FirstTimeInstallDate)) Tracewell.LogNative("KNW: FirstTimeInstallDate", t.FirstTimeInstallDate);
+        if (!string.IsNullOrEmpty(t.FirstTimeInstallDate))
+            Tracewell.LogNative("KNW: FirstTimeInstallDate", t.FirstTimeInstallDate);
         if (!string.IsNullOrEmpty(t.ReInstallDate)) Tracewell.LogNative("KNW: ReInstallDate", t.ReInstallDate);
         t.NbDaysSinceInitialInstall = DaysSince(t.FirstTimeInstallDate) ?? t.NbDaysSinceInitialInstall;
         t.NbDaysSinceReInstall = DaysSince(t.ReInstallDate) ?? t.NbDaysSinceReInstall;
@@ -105,11 +114,15 @@ public sealed class KestryNetworkUser
         t.iCloudEnabled = saved.IsCloudEnabled;
     }
 
-    private static bool IsUnknown(string? date) => string.IsNullOrEmpty(date) || date.Equals(Unknown, StringComparison.OrdinalIgnoreCase);
+    private static bool IsUnknown(string? date) =>
+        string.IsNullOrEmpty(date) || date.Equals(Unknown, StringComparison.OrdinalIgnoreCase);
 
     // The result is 0 if the date is in the future: the clock was wrong when the date was saved, or is wrong now.
-    private static int? DaysSince(string? date) =>
-        DateTime.TryParse(date, CultureInfo.InvariantCulture, out var day) ? Math.Max(0, (Timestamp.GetDateTime() - day.Date).Days) : null;
+    private static int? DaysSince(string? date)
+    {
+        if (!DateTime.TryParse(date, CultureInfo.InvariantCulture, out var day)) return null;
+        return Math.Max(0, (Timestamp.GetDateTime() - day.Date).Days);
+    }
 
     // ---- Telemetry ----
 
@@ -118,13 +131,16 @@ public sealed class KestryNetworkUser
     {
         var t = UserTelemetry;
         var properties = new OrderedTable { ["list_app_current"] = t.ListOfInstalledApps };
-        if (!string.IsNullOrEmpty(t.ListOfInstalledApps)) properties["nb_app_current"] = FormatNumber(t.ListOfInstalledApps.Split(',').Length);
+        if (!string.IsNullOrEmpty(t.ListOfInstalledApps))
+            properties["nb_app_current"] = FormatNumber(t.ListOfInstalledApps.Split(',').Length);
         if (!string.IsNullOrEmpty(t.ProjectID)) properties["project_name"] = t.ProjectID;
         if (KestryUserData.Instance.PrivateId.Length > 0) properties["kestry_id"] = KestryUserData.Instance.Fingerprint;
         properties["NB_DAYS_SINCE_INITIAL_INSTALL"] = FormatNumber(t.NbDaysSinceInitialInstall);
         properties["NB_DAYS_SINCE_REINSTALL"] = FormatNumber(t.NbDaysSinceReInstall);
         properties["total_ads_seen"] = FormatNumber(t.TotalAdsSeen);
-        properties["app_orientation"] = Display.Main.Orientation is ScreenOrientation.LandscapeLeft or ScreenOrientation.LandscapeRight ? "Landscape" : "Portrait";
+        bool isLandscape = Display.Main.Orientation
+            is ScreenOrientation.LandscapeLeft or ScreenOrientation.LandscapeRight;
+        properties["app_orientation"] = isLandscape ? "Landscape" : "Portrait";
         KestryTelemetry.SetUserProperties(properties);
         SaveTelemetry();
     }
@@ -146,8 +162,10 @@ public sealed class KestryNetworkUser
 
     private void OnAdSeenByUser(AdStatusListener listener)
     {
-        if (listener.Status != AdvertisementServiceStatus.AdDisplayed || KestryNetworkHubWrapper.HubTrigger != eHubTrigger.AUTOMATIC) return;
-        SetUserProperty("total_ads_seen", FormatNumber(++UserTelemetry.TotalAdsSeen));
+        if (listener.Status != AdvertisementServiceStatus.AdDisplayed) return;
+        if (KestryNetworkHubWrapper.HubTrigger != eHubTrigger.AUTOMATIC) return;
+        UserTelemetry.TotalAdsSeen++;
+        SetUserProperty("total_ads_seen", FormatNumber(UserTelemetry.TotalAdsSeen));
         SaveTelemetry();
     }
 

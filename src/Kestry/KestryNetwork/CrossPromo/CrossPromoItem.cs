@@ -34,9 +34,11 @@ public sealed class CrossPromoItem : Component
     private static CrossPromoDrawer Drawer => CrossPromoDrawer.Instance;
 
     public static float ScreenScale => GraphicExtensions.ScreenScale;
-    public static Vector3 GetButtonResolution() => GraphicExtensions.GetIconResolution(Drawer.Configuration?.StandardImageResolution ?? 0);
+    public static Vector3 GetButtonResolution() =>
+        GraphicExtensions.GetIconResolution(Drawer.Configuration?.StandardImageResolution ?? 0);
 
-    public static string? GetStoreRegionCode() => StoreLocalization.Locale.CountryCode is { Length: > 0 } country ? country.ToLowerInvariant() : null;
+    public static string? GetStoreRegionCode() =>
+        StoreLocalization.Locale.CountryCode is { Length: > 0 } country ? country.ToLowerInvariant() : null;
 
     /// <summary>
     /// The entry of the tray's list that contains this icon. Null if the tray is not in world space, because only trays
@@ -67,7 +69,8 @@ public sealed class CrossPromoItem : Component
             if (icon is not null) iconMaterial.MainTexture = icon;
             if (mask is not null) iconMaterial.Set("_SrcTex", mask);
         }
-        if (highlight is not null && _highlightRenderer is { Material: { } highlightMaterial }) highlightMaterial.MainTexture = highlight;
+        if (highlight is not null && _highlightRenderer is { Material: { } highlightMaterial })
+            highlightMaterial.MainTexture = highlight;
         if (_highlight == null) return;
         _highlight.Object.SetActive(highlight is not null);  // without a texture, the highlight would be a white square
         if (highlight is not null) _highlight.Sprite = highlight.SpriteFromTexture();
@@ -93,18 +96,20 @@ public sealed class CrossPromoItem : Component
 
     private void OpenAgeGate(CrossPromoConfiguration configuration, CrossPromoAppData app)
     {
-        var gate = new AgeGateBuilder { ChallengeType = configuration.ShowAgeGateImage && _iconTexture is not null ? AgeGateChallengeType.ExitShapeImage : AgeGateChallengeType.ExitGate };
-        if (gate.ChallengeType == AgeGateChallengeType.ExitShapeImage) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = _iconTexture;
+        bool hasImage = configuration.ShowAgeGateImage && _iconTexture is not null;
+        var challenge = hasImage ? AgeGateChallengeType.ExitShapeImage : AgeGateChallengeType.ExitGate;
+        var gate = new AgeGateBuilder { ChallengeType = challenge };
+        if (hasImage) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = _iconTexture;
         gate.ChallengeParameters[AgeGateChallengeParameters.MessageDelay] = configuration.AgeGateMessageDisplayDelay;
         gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = app.AppFullTitle;
         gate.FlowParameters[AgeGateParameters.FiringLocation] = Drawer.CurrentLocationName;
         gate.Succeeded += AgeGateSucceeded;
         gate.Closed += OnAgeGateClosed;
-        foreach (var (key, value) in (ReadOnlySpan<(string, string)>)
-        [
-            (AgeGateTelemetry.Keys.EntryPoint, "Drawer"), (AgeGateTelemetry.Keys.EntryPointDetails, Drawer.CurrentLocationName), (AgeGateTelemetry.Keys.CreativeName, app.TrayIconImagePath),
-            (AgeGateTelemetry.Keys.AppName, _code), (AgeGateTelemetry.Keys.HubType, "Drawer")
-        ]) AgeGateTelemetry.AddProperty(key, value);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPoint, "Drawer");
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPointDetails, Drawer.CurrentLocationName);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CreativeName, app.TrayIconImagePath);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AppName, _code);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.HubType, "Drawer");
         if (!gate.ShowAgeGate()) return;
         _isGateOpen = true;
         _gateDuration.Begin();
@@ -120,8 +125,9 @@ public sealed class CrossPromoItem : Component
     private void OnAgeGateClosed(AgeGateChallengeResult result)
     {
         _isGateOpen = false;
+        var duration = _gateDuration.End().ToString(CultureInfo.InvariantCulture);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CloseReason, result.ToString().ToUpperInvariant());
-        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, _gateDuration.End().ToString(CultureInfo.InvariantCulture));
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, duration);
         AgeGateTelemetry.CloseExitGate();
     }
 
@@ -130,11 +136,22 @@ public sealed class CrossPromoItem : Component
     public void OpenProductPage(eStoreLoading loadType)
     {
         var location = CrossPromoDrawer.IsInstanceNull ? "" : Drawer.CurrentLocationName;
-        var token = string.Join('_', KestryNetworkConfiguration.CampaignTokenPrefix, KestryNetworkUser.PlayerTierByLocale, KestryNetworkUser.PlayerSpendingTier, "Ico_Dra", location);
+        var token = string.Join('_',
+            KestryNetworkConfiguration.CampaignTokenPrefix,
+            KestryNetworkUser.PlayerTierByLocale,
+            KestryNetworkUser.PlayerSpendingTier,
+            "Ico_Dra",
+            location);
         _storeParameters.Clear();
-        (_storeParameters["utm_campaign"], _storeParameters["utm_medium"], _storeParameters["utm_source"]) = (token, "Ico", "Drawer");
-        var link = string.IsNullOrEmpty(_storeKey) ? KestryNetworkCreativesConfiguration.GetAppMetadata(_code)?.Url : null;
-        if (string.IsNullOrEmpty(_storeKey) && string.IsNullOrEmpty(link)) return;
+        _storeParameters["utm_campaign"] = token;
+        _storeParameters["utm_medium"] = "Ico";
+        _storeParameters["utm_source"] = "Drawer";
+        string? link = null;
+        if (string.IsNullOrEmpty(_storeKey))
+        {
+            link = KestryNetworkCreativesConfiguration.GetAppMetadata(_code)?.Url;
+            if (string.IsNullOrEmpty(link)) return;
+        }
         if (loadType != eStoreLoading.PRELOAD_STORE)
         {
             DrawerUserActivity.PromptStore(token);

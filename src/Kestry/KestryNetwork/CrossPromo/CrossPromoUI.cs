@@ -19,7 +19,8 @@ public sealed class CrossPromoUI : CrossPromoTray
     /// <summary>Background of the text. Scaled to the size of the text.</summary>
     [Authored] public Renderer? AdvertisementTextBackground;
     [Authored] public LocalizedText? AdvertisementText;
-    [Authored] public Vector3 AdTextWithButtonPosition = new(-735, 65.95f, -2), AdTextNoButtonPosition = new(-823.5f, 65.95f, -2);
+    [Authored] public Vector3 AdTextWithButtonPosition = new(-735, 65.95f, -2);
+    [Authored] public Vector3 AdTextNoButtonPosition = new(-823.5f, 65.95f, -2);
 
     /// <summary>Parent of the tray. Attached to the anchor of the screen edge at which the tray is shown.</summary>
     [Authored] public Transform? Root;
@@ -38,20 +39,25 @@ public sealed class CrossPromoUI : CrossPromoTray
     [Authored] public UIButton? HideButtonTop, HideButtonBottom;
     // "Show" buttons are visible while the tray is open, "Hide" buttons while it is closed. "Top" is their side of the
     // tray, not of the screen.
-    [Authored] public SceneObject? TopShowTrayButtonParent, TopHideTrayButtonParent, BottomShowTrayButtonParent, BottomHideTrayButtonParent;
-    [Authored] public UIButton? TopShowTrayButton, TopHideTrayButton, BottomShowTrayButton, BottomHideTrayButton;
+    [Authored] public SceneObject? TopShowTrayButtonParent, TopHideTrayButtonParent;
+    [Authored] public SceneObject? BottomShowTrayButtonParent, BottomHideTrayButtonParent;
+    [Authored] public UIButton? TopShowTrayButton, TopHideTrayButton;
+    [Authored] public UIButton? BottomShowTrayButton, BottomHideTrayButton;
 
     private readonly Dictionary<Transform, Vector3> _designedScales = [];
     private float _inverseScale = 1;
 
     private IEnumerable<UIPanel> Edges => new[] { TopPanel, BottomPanel }.OfType<UIPanel>();
-    private IEnumerable<ResettableRepositionToResizeCam> Repositioners => new[] { TrayButtonParent, AdvertisementTextResize, HideButtonResize }.OfType<ResettableRepositionToResizeCam>();
+    private IEnumerable<ResettableRepositionToResizeCam> Repositioners =>
+        new[] { TrayButtonParent, AdvertisementTextResize, HideButtonResize }.OfType<ResettableRepositionToResizeCam>();
 
     public override void Init(CrossPromoController controller, CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        foreach (var trayButton in new[] { TopShowTrayButton, TopHideTrayButton, BottomShowTrayButton, BottomHideTrayButton }.OfType<UIButton>()) trayButton.ButtonFiredResponse += FireTrayButton;
-        foreach (var closeButton in new[] { HideButtonTop, HideButtonBottom }.OfType<UIButton>()) closeButton.ButtonFiredResponse += FireHideButton;
+        UIButton?[] trayButtons = [TopShowTrayButton, TopHideTrayButton, BottomShowTrayButton, BottomHideTrayButton];
+        foreach (var button in trayButtons.OfType<UIButton>()) button.ButtonFiredResponse += FireTrayButton;
+        UIButton?[] closeButtons = [HideButtonTop, HideButtonBottom];
+        foreach (var button in closeButtons.OfType<UIButton>()) button.ButtonFiredResponse += FireHideButton;
         if (Panel != null) Panel.PanelAnimationComplete += OnPanelArrived;
         foreach (var edge in Edges)
         {
@@ -59,7 +65,7 @@ public sealed class CrossPromoUI : CrossPromoTray
             if (edge.Transform.Parent is { } parent) _designedScales[parent] = parent.LocalScale;
         }
         if (ScrollLimitParent != null) _designedScales[ScrollLimitParent] = ScrollLimitParent.LocalScale;
-        foreach (var part in Repositioners) part.Enabled = false;                  // disabled, so that the parts only move when Refresh is called
+        foreach (var part in Repositioners) part.Enabled = false;           // they only move when Refresh is called
         SetPartActive(HideOffscreenAnchor, false);
         ApplyColors();
         base.Init(controller, configuration);
@@ -86,15 +92,18 @@ public sealed class CrossPromoUI : CrossPromoTray
     protected override void MoveToEdge(bool isTop)
     {
         if (Panel == null) return;
-        (Panel.DisplayedPosition, Panel.HiddenPositionDiff) = (Vector3.Zero, new(0, isTop ? HiddenOffset : -HiddenOffset, 0));
+        Panel.DisplayedPosition = Vector3.Zero;
+        Panel.HiddenPositionDiff = new(0, isTop ? HiddenOffset : -HiddenOffset, 0);
         if (Panel.IsHidden) Panel.HideImmediate(true);
-        if (Root != null && (isTop ? TopScreenAnchor : BottomScreenAnchor) is { } anchor) Root.SetParent(anchor, keepWorld: false);
+        var anchor = isTop ? TopScreenAnchor : BottomScreenAnchor;
+        if (Root != null && anchor is not null) Root.SetParent(anchor, keepWorld: false);
     }
 
     protected override void ScaleTo(float scale)
     {
         _inverseScale = 1 / scale;
-        foreach (var (part, designed) in _designedScales) part.LocalScale = designed * (part == ScrollLimitParent ? _inverseScale : scale);
+        foreach (var (part, designed) in _designedScales)
+            part.LocalScale = designed * (part == ScrollLimitParent ? _inverseScale : scale);
         foreach (var part in Repositioners)
         {
             part.Scaler = new(_inverseScale, 1);
@@ -131,7 +140,8 @@ public sealed class CrossPromoUI : CrossPromoTray
         {
             SetPartActive(HideOffscreenAnchor, true);
             SetPartActive(TrayButtonParent?.Transform, true);
-            TouchBlocker?.SetActive(true);                   // stays active when the player closes the tray, until the tray is disabled or made invisible
+            // Stays active when the player closes the tray, until the tray is disabled or made invisible.
+            TouchBlocker?.SetActive(true);
         }
         base.SlideIn(panel);
         foreach (var edge in Edges) edge.Show();
@@ -187,7 +197,8 @@ public sealed class CrossPromoUI : CrossPromoTray
 
     public override void UpdateTrayButton()
     {
-        bool isOpen = Controller?.CurrentState == CrossPromoController.eState.SHOW, isTop = CurrentPosition == eTrayOrientation.TOP;
+        bool isOpen = Controller?.CurrentState == CrossPromoController.eState.SHOW;
+        bool isTop = CurrentPosition == eTrayOrientation.TOP;
         TopShowTrayButtonParent?.SetActive(HasTrayButton && isOpen && !isTop);
         TopHideTrayButtonParent?.SetActive(HasTrayButton && !isOpen && !isTop);
         BottomShowTrayButtonParent?.SetActive(HasTrayButton && isOpen && isTop);

@@ -13,21 +13,33 @@ namespace Kestry.CrossPromo;
 /// <remarks>Fades in from white, or opens the next view immediately if the page is to be skipped.</remarks>
 public class CrossPromoView : View
 {
-    private const string Location = "LandingPage", NextAction = "NEXT_ACTION", TimeSpent = "CrossPromo.CrossPromoScene.TimeSpent";
+    private const string Location = "LandingPage", NextAction = "NEXT_ACTION";
+    private const string TimeSpent = "CrossPromo.CrossPromoScene.TimeSpent";
 
     [Authored] private KUIImage? _whiteScreen = null;
     private float _fadeTime, _fadeTimePassed;
 
-    public bool ShouldSkipLandingPage => !CrossPromoDrawer.IsInstanceNull && (CrossPromoDrawer.Instance.Configuration?.SkipLandingPage == true || CrossPromoDrawer.Instance.ShouldSkipLocation(Location));
+    public bool ShouldSkipLandingPage
+    {
+        get
+        {
+            if (CrossPromoDrawer.IsInstanceNull) return false;
+            var drawer = CrossPromoDrawer.Instance;
+            return drawer.Configuration?.SkipLandingPage == true || drawer.ShouldSkipLocation(Location);
+        }
+    }
 
     protected override void OnWake()
     {
         base.OnWake();
-        _fadeTime = CrossPromoDrawer.IsInstanceNull ? 0 : CrossPromoDrawer.Instance.Configuration?.CrossPromoSceneFadeInTime ?? 0;
+        var configuration = CrossPromoDrawer.IsInstanceNull ? null : CrossPromoDrawer.Instance.Configuration;
+        _fadeTime = configuration?.CrossPromoSceneFadeInTime ?? 0;
         _whiteScreen?.Object.SetActive(_fadeTime > 0);
         DrawerUserActivity.AddTelemetry("entry_point", Location);
-        int uncounted = CrossPromoDrawer.IsInstanceNull ? 1 : 0;                   // CrossPromoDrawer counts the launches; before it exists, the saved count does not include this launch
-        if (!SaveManager.IsInstanceNull && SaveManager.Instance.Load(CrossPromoDrawer.LaunchCountKey, 0) + uncounted == 2) KestryTelemetry.LogEvent("LandingPageSession2");
+        if (SaveManager.IsInstanceNull) return;
+        int launches = SaveManager.Instance.Load(CrossPromoDrawer.LaunchCountKey, 0);
+        if (CrossPromoDrawer.IsInstanceNull) launches++;     // CrossPromoDrawer has not counted this launch yet
+        if (launches == 2) KestryTelemetry.LogEvent("LandingPageSession2");
     }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
@@ -36,8 +48,10 @@ public class CrossPromoView : View
         if (ShouldSkipLandingPage) return;
         KestryTelemetry.StartTimedEvent(TimeSpent);
         KestryTelemetry.LogEvent("CrossPromo.CrossPromoScene.Impressions");
-        if (CrossPromoDrawer.IsInstanceNull || CrossPromoDrawer.Instance.Configuration is { DidReceiveDataFromServer: false }) CrossPromoDrawer.ConfigurationUpdated += OnConfigurationUpdated;
-        else CrossPromoDrawer.Instance.Enable(Location, this);
+        bool isReady = !CrossPromoDrawer.IsInstanceNull
+            && CrossPromoDrawer.Instance.Configuration is not { DidReceiveDataFromServer: false };
+        if (isReady) CrossPromoDrawer.Instance.Enable(Location, this);
+        else CrossPromoDrawer.ConfigurationUpdated += OnConfigurationUpdated;
         PlayCrossPromoMusic();
     }
 
@@ -45,7 +59,8 @@ public class CrossPromoView : View
     {
         CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
         if (!ShouldSkipLandingPage) CrossPromoDrawer.Instance.Enable(Location, this);
-        else if (State == ViewStateId.Opened) TriggerLandingPageNextAction();   // a view that is still opening makes this call in OnViewOpened()
+        // A view that is still opening makes this call in OnViewOpened().
+        else if (State == ViewStateId.Opened) TriggerLandingPageNextAction();
     }
 
     protected override void OnViewOpened()
@@ -59,7 +74,8 @@ public class CrossPromoView : View
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
-        if (!ShouldSkipLandingPage && !CrossPromoDrawer.IsInstanceNull && CrossPromoDrawer.Instance.HostView != this) CrossPromoDrawer.Instance.Enable(Location, this);
+        if (ShouldSkipLandingPage || CrossPromoDrawer.IsInstanceNull) return;
+        if (CrossPromoDrawer.Instance.HostView != this) CrossPromoDrawer.Instance.Enable(Location, this);
     }
 
     protected override void Update()
@@ -74,7 +90,8 @@ public class CrossPromoView : View
     protected override void OnPaused(bool isPaused)
     {
         if (!isPaused || !App.IsQuitting || State != ViewStateId.Opened) return;
-        DrawerUserActivity.AddTelemetry("close_reason", KestryNetworkService.Distributer?.StoreViewActive == true ? "PromptOpen" : "CloseApp");
+        bool isStoreOpen = KestryNetworkService.Distributer?.StoreViewActive == true;
+        DrawerUserActivity.AddTelemetry("close_reason", isStoreOpen ? "PromptOpen" : "CloseApp");
         CloseView(Parameters);
     }
 
@@ -84,14 +101,17 @@ public class CrossPromoView : View
         DrawerUserActivity.CloseKQLandingPage();
         AgeGateTelemetry.ClearAgeGateTelemetry();
         CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
-        if (!CrossPromoDrawer.IsInstanceNull && (CrossPromoDrawer.Instance.HostView == null || CrossPromoDrawer.Instance.HostView == this)) CrossPromoDrawer.Instance.Disable();
+        if (CrossPromoDrawer.IsInstanceNull) return;
+        var host = CrossPromoDrawer.Instance.HostView;
+        if (host == null || host == this) CrossPromoDrawer.Instance.Disable();
     }
 
     public virtual void TriggerLandingPageNextAction() => FlowManager.Instance.TriggerAction(NextAction);
 
     public static void PlayCrossPromoMusic()
     {
-        if (FrameworkSettings.Instance?.Get<CrossPromoSettings>()?.CrossPromoSceneMusic is not { Length: > 0 } music || AudioManager.IsInstanceNull) return;
+        string? music = FrameworkSettings.Instance?.Get<CrossPromoSettings>()?.CrossPromoSceneMusic;
+        if (string.IsNullOrEmpty(music) || AudioManager.IsInstanceNull) return;
         AudioManager.Instance.PlayMusic(music, true, 1);
         AudioManager.Instance.SetMusicAsLooping(true);
     }

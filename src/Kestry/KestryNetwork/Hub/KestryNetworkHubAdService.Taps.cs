@@ -12,7 +12,7 @@ public enum eStoreLoading { PRELOAD_STORE = 0, OPEN_PRELOADED_STORE = 1, OPEN_ST
 public sealed partial class KestryNetworkHubAdService
 {
     private static readonly Dictionary<string, object> s_storeParameters = [];
-    private static CachedAd? s_gatedAd;                      // the ad whose store page opens when the age gate is passed
+    private static CachedAd? s_gatedAd;                      // its store page opens when the age gate is passed
     private static KestryNetworkHubAgeGate? s_gate;
 
     /// <summary>
@@ -66,7 +66,9 @@ public sealed partial class KestryNetworkHubAdService
         (s_gatedAd, s_gate) = (cachedAd, new());
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AppName, tappedIcon.AppAcronym);
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.Enabled = false;
-        if (!s_gate.Show(cachedAd, AgeGateClosed, tappedIcon.IconTexture, KestryNetworkCreativesConfiguration.GetAppMetadata(tappedIcon.AppAcronym)?.EndCardText ?? "")) AgeGateClosed(AgeGateChallengeResult.Cancelled);
+        var title = KestryNetworkCreativesConfiguration.GetAppMetadata(tappedIcon.AppAcronym)?.EndCardText ?? "";
+        bool isOpen = s_gate.Show(cachedAd, AgeGateClosed, tappedIcon.IconTexture, title);
+        if (!isOpen) AgeGateClosed(AgeGateChallengeResult.Cancelled);
     }
 
     public static void AgeGateClosed(AgeGateChallengeResult result)
@@ -99,11 +101,18 @@ public sealed partial class KestryNetworkHubAdService
     public static void OpenProductStorePage(CachedAd cachedAd, eStoreLoading loadType)
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
-        var (link, assetType) = (cachedAd.TappedIcon is { } tappedIcon ? KestryNetworkCreativesConfiguration.GetAppMetadata(tappedIcon.AppAcronym)?.Url : "", UserActivity.GetValueForKey("cross_promo_type"));
+        var link = KestryNetworkCreativesConfiguration.GetAppMetadata(cachedAd.TappedIcon?.AppAcronym)?.Url;
+        var assetType = UserActivity.GetValueForKey("cross_promo_type");
         var prefix = KestryNetworkConfiguration.CampaignTokenPrefix;
         // The tokens of apps that open a web page instead of a store page begin with "DD".
         if (!string.IsNullOrEmpty(link)) prefix = prefix.Replace("KQ", "DD", StringComparison.Ordinal);
-        var token = string.Join('_', prefix, KestryNetworkUser.PlayerTierByLocale, KestryNetworkUser.PlayerSpendingTier, assetType, cachedAd.IsPopup ? "Int" : "But", cachedAd.AdEntry.EntryPoint);
+        var token = string.Join('_',
+            prefix,
+            KestryNetworkUser.PlayerTierByLocale,
+            KestryNetworkUser.PlayerSpendingTier,
+            assetType,
+            cachedAd.IsPopup ? "Int" : "But",
+            cachedAd.AdEntry.EntryPoint);
         s_storeParameters.Clear();
         s_storeParameters["utm_campaign"] = token;
         s_storeParameters["utm_medium"] = assetType;
@@ -113,7 +122,8 @@ public sealed partial class KestryNetworkHubAdService
     }
 
     /// <param name="link">Web page to open instead of the store page. Null or empty if there is none.</param>
-    internal static void OpenPage(string? link, string? key, eStoreLoading loadType, Dictionary<string, object> parameters)
+    internal static void OpenPage(
+        string? link, string? key, eStoreLoading loadType, Dictionary<string, object> parameters)
     {
         if (!string.IsNullOrEmpty(link) && loadType != eStoreLoading.PRELOAD_STORE) OpenExternalURL(link);
         else if (!string.IsNullOrEmpty(key) && KestryNetworkService.Distributer is { } store)
@@ -141,14 +151,16 @@ public sealed class KestryNetworkHubAgeGate
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPoint, cachedAd.AdEntry.EntryPoint);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPointDetails, cachedAd.PlacementName);
         // Without an icon of the app, use the standard challenge.
-        var gate = new AgeGateBuilder { ChallengeType = icon is null ? AgeGateChallengeType.ExitGate : AgeGateChallengeType.ExitShapeImage };
+        var challenge = icon is null ? AgeGateChallengeType.ExitGate : AgeGateChallengeType.ExitShapeImage;
+        var gate = new AgeGateBuilder { ChallengeType = challenge };
         if (icon is not null) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = icon;
         gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = appTitle;
         // The hub, which advertises the publisher's other apps, can have its own camera. In landscape mode, this camera
         // also renders the age gate.
         var hub = KestryNetworkHubAdService.MoreKestryAdService?.MoreKestryHub;
         bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
-        if (hub is { HasOwnCamera: true } && !isPortrait) gate.ChallengeParameters[AgeGateChallengeParameters.Layer] = KestryNetworkHubInitializer.LayerName;
+        if (hub is { HasOwnCamera: true } && !isPortrait)
+            gate.ChallengeParameters[AgeGateChallengeParameters.Layer] = KestryNetworkHubInitializer.LayerName;
         gate.Closed += challengeResult =>
         {
             OnClosed(challengeResult);
@@ -174,12 +186,14 @@ public sealed class KestryNetworkHubAgeGate
     public void Close()
     {
         _isCancelled = true;
-        if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is { Key: ViewKey }) FlowManager.Instance.TriggerAction("CLOSE");
+        if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is { Key: ViewKey })
+            FlowManager.Instance.TriggerAction("CLOSE");
     }
 
     private void OnClosed(AgeGateChallengeResult result)
     {
-        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, _duration.End().ToString(CultureInfo.InvariantCulture));
+        var duration = _duration.End().ToString(CultureInfo.InvariantCulture);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, duration);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CloseReason, result.ToString().ToUpperInvariant());
         AgeGateTelemetry.CloseExitGate();
     }

@@ -25,13 +25,15 @@ public sealed class KestryNetworkHubMoreKestryAdService
     public KestryNetworkHubMoreKestry? MoreKestryHub { get => field != null ? field : null; private set; }
     public bool MoreKestryIsShowing { get; private set; }
 
-    public Layout GetRandomLayout(AdConfig.AdEntry adEntry, AdConfig.AdType adType) => LayoutConfiguration.GetRandomLayout(adEntry, adType);
+    public Layout GetRandomLayout(AdConfig.AdEntry adEntry, AdConfig.AdType adType) =>
+        LayoutConfiguration.GetRandomLayout(adEntry, adType);
 
     public void Cache(Action<AdvertisementServiceStatus> callback, CachedAd cachedAd)
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
         _callback = callback;
-        if (Load("Prefabs/Hub", "KestryNetworkHubMoreKestry", hasAspectVariants: cachedAd.AdEntry.AdType() == AdConfig.AdType.HubButton) is not { } template)
+        bool hasAspectVariants = cachedAd.AdEntry.AdType() == AdConfig.AdType.HubButton;
+        if (Load("Prefabs/Hub", "KestryNetworkHubMoreKestry", hasAspectVariants) is not { } template)
         {
             callback(AdvertisementServiceStatus.AdCacheFailed);
             return;
@@ -64,7 +66,9 @@ public sealed class KestryNetworkHubMoreKestryAdService
     {
         bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
         var defaultAspect = isPortrait ? ePlayerAspect._3x4 : ePlayerAspect._4x3;
-        foreach (var aspect in (ePlayerAspect[])[hasAspectVariants ? KestryNetworkHardwareSettings.PlayerAspect : defaultAspect, defaultAspect])
+        var firstAspect = hasAspectVariants ? KestryNetworkHardwareSettings.PlayerAspect : defaultAspect;
+        ePlayerAspect[] aspects = [firstAspect, defaultAspect];
+        foreach (var aspect in aspects)
         {
             var path = $"{folder}/{(isPortrait ? "Portrait" : "Landscape")}/{aspect}/{name}";
             if (Resources.Exists(path)) return Resources.Load<SceneObject>(path);
@@ -115,7 +119,8 @@ public sealed class KestryNetworkHubMoreKestry : Component
 
     private readonly List<MoreKestryView> _views = [];
     private readonly List<Camera> _camerasOff = [];
-    private readonly Timer _closeButtonTimer = new(useUnscaledTime: true);      // unscaled time, because videos also play while the game is paused
+    // Uses unscaled time, because videos also play while the game is paused.
+    private readonly Timer _closeButtonTimer = new(useUnscaledTime: true);
     private CachedAd? _cachedAd;
     private int _loadedViews;
     private bool _isOpen;
@@ -127,7 +132,14 @@ public sealed class KestryNetworkHubMoreKestry : Component
     /// The camera that renders the hub, which lists the publisher's other apps: its own camera if the template contains
     /// one, otherwise the UI camera.
     /// </summary>
-    public Camera? HubCamera => HasOwnCamera ? _hubCamera : CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+    public Camera? HubCamera
+    {
+        get
+        {
+            if (HasOwnCamera) return _hubCamera;
+            return CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+        }
+    }
     internal bool HasOwnCamera => _hubCamera != null;
 
     protected override void OnWake()
@@ -142,7 +154,8 @@ public sealed class KestryNetworkHubMoreKestry : Component
     {
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
         ReleaseGame();
-        if (_hubCamera is not null && !CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(CameraName, _hubCamera);
+        if (_hubCamera is not null && !CameraManager.IsInstanceNull)
+            CameraManager.Instance.UnregisterCamera(CameraName, _hubCamera);
     }
 
     // ---- Loading ----
@@ -151,10 +164,14 @@ public sealed class KestryNetworkHubMoreKestry : Component
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
         _cachedAd = cachedAd;
+        // The template contains previews, which only help to design it.
         if (_layoutContainer != null)
-            foreach (var preview in _layoutContainer.Children.ToArray()) Objects.Destroy(preview.Object);         // remove the previews, which only help to design the template
+            foreach (var preview in _layoutContainer.Children.ToArray()) Objects.Destroy(preview.Object);
         foreach (var section in cachedAd.Layout.Sections)
-            if (KestryNetworkHubMoreKestryAdService.Load("Prefabs/Layouts", section) is { } template) _views.Add(Objects.Copy(template, _layoutContainer).Get<MoreKestryView>()!);
+        {
+            if (KestryNetworkHubMoreKestryAdService.Load("Prefabs/Layouts", section) is not { } template) continue;
+            _views.Add(Objects.Copy(template, _layoutContainer).Get<MoreKestryView>()!);
+        }
         if (_views.Count == 0) Guard.Raise(OnAdCacheFailed);
         foreach (var view in _views.ToArray())
         {
@@ -170,7 +187,8 @@ public sealed class KestryNetworkHubMoreKestry : Component
         if (++_loadedViews == _views.Count) Guard.Raise(OnAdCacheSucceeded);
     }
 
-    public bool IsCached(CachedAd cachedAd) => cachedAd == _cachedAd && _views.Count > 0 && _loadedViews >= _views.Count;
+    public bool IsCached(CachedAd cachedAd) =>
+        cachedAd == _cachedAd && _views.Count > 0 && _loadedViews >= _views.Count;
 
     // ---- Showing ----
 
@@ -215,12 +233,15 @@ public sealed class KestryNetworkHubMoreKestry : Component
     private void TurnCamerasOff()
     {
         var hubCamera = HubCamera;
-        foreach (var camera in Objects.FindActive<Camera>().Where(camera => camera != hubCamera && camera.CullingMask != hubCamera?.CullingMask && camera.Enabled))
+        foreach (var camera in Objects.FindActive<Camera>())
         {
+            if (camera == hubCamera || camera.CullingMask == hubCamera?.CullingMask || !camera.Enabled) continue;
             camera.Enabled = false;
             _camerasOff.Add(camera);
         }
-        if (_hubCamera != null && _camerasOff.Count > 0) (_hubCamera.Clear, _hubCamera.Background) = (ClearMode.Color, Color.Clear);
+        if (_hubCamera == null || _camerasOff.Count == 0) return;
+        _hubCamera.Clear = ClearMode.Color;
+        _hubCamera.Background = Color.Clear;
     }
 
     /// <summary>Turns the hub's own camera on or off.</summary>
@@ -238,8 +259,12 @@ public sealed class KestryNetworkHubMoreKestry : Component
             if (camera != null) camera.Enabled = areOn;
     }
 
-    private void OnAgeGatePassed() =>
-        KestryNetworkHubAdService.SuppressExitGate = KestryNetworkHubAdService.Configuration?.GetLocationByType(_cachedAd?.CurrentServingRequest.Type)?.SuppressExitGate == true;
+    private void OnAgeGatePassed()
+    {
+        var adType = _cachedAd?.CurrentServingRequest.Type;
+        var location = KestryNetworkHubAdService.Configuration?.GetLocationByType(adType);
+        KestryNetworkHubAdService.SuppressExitGate = location?.SuppressExitGate == true;
+    }
 
     public void EnableTouches() => SetTouches(true);
     public void DisableTouches() => SetTouches(false);

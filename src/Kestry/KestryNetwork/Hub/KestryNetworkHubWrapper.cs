@@ -31,7 +31,8 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
     /// </remarks>
     public override bool HasFinishedLoading => base.HasFinishedLoading && !_isWaitingForIcons;
 
-    public override AdWrapperConfiguration GetWrapperConfiguration() => DynamicConfiguration.Create<KestryNetworkHubConfiguration>();
+    public override AdWrapperConfiguration GetWrapperConfiguration() =>
+        DynamicConfiguration.Create<KestryNetworkHubConfiguration>();
     public override void CreateInstance() => GetHandlerInstance<KestryNetworkHubAdHandler>();
 
     public override void Initialize()
@@ -52,10 +53,20 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
         AdvertisementHelper.UpdateReadyStatus();
     }
 
-    public override bool IsAdsSDK() => Configuration?.Locations.Any(static entry => entry.Enabled && entry.AdType() == AdConfig.AdType.Reward) == true;
-    public override bool? IsInterstitialLoaded(AdConfig.AdEntry entry) => KestryNetworkHubAdService.IsInterstitialAdCached(entry);
-    public override bool? IsVideoAdLoaded(AdConfig.AdEntry entry) => KestryNetworkHubAdService.IsInterstitialAdCached(entry);
-    public override bool? IsHubButtonAdLoaded(AdConfig.AdEntry entry) => KestryNetworkHubAdService.IsHubButtonAdCached(entry);
+    public override bool IsAdsSDK()
+    {
+        var enabled = Configuration?.Locations.Where(static entry => entry.Enabled);
+        return enabled?.Any(static entry => entry.AdType() == AdConfig.AdType.Reward) == true;
+    }
+
+    public override bool? IsInterstitialLoaded(AdConfig.AdEntry entry) =>
+        KestryNetworkHubAdService.IsInterstitialAdCached(entry);
+
+    public override bool? IsVideoAdLoaded(AdConfig.AdEntry entry) =>
+        KestryNetworkHubAdService.IsInterstitialAdCached(entry);
+
+    public override bool? IsHubButtonAdLoaded(AdConfig.AdEntry entry) =>
+        KestryNetworkHubAdService.IsHubButtonAdCached(entry);
 }
 
 /// <summary>Loads or shows the hub for a single ad request, and reports the status of this request.</summary>
@@ -64,7 +75,8 @@ public sealed class KestryNetworkHubAdHandler : AdHandler
     protected override void OnEnabled() => KestryNetworkHubAdService.HubAdStatusUpdated += OnHubStatus;
     protected override void OnDisabled() => KestryNetworkHubAdService.HubAdStatusUpdated -= OnHubStatus;
 
-    protected override void LoadInterstitialAd(string id) => KestryNetworkHubAdService.CacheInterstitialAd(AdBeingProcessed);
+    protected override void LoadInterstitialAd(string id) =>
+        KestryNetworkHubAdService.CacheInterstitialAd(AdBeingProcessed);
     protected override void LoadVideoAd(string id) => KestryNetworkHubAdService.CacheInterstitialAd(AdBeingProcessed);
     protected override void LoadHubButtonAd(string id) => KestryNetworkHubAdService.CacheHubButtonAd(AdBeingProcessed);
 
@@ -107,7 +119,8 @@ public sealed class KestryNetworkHubAdHandler : AdHandler
 
     private void OnDisplayed()
     {
-        var location = (AdBeingProcessed.Location ?? "").Replace(KestryNetworkHubAdService.HubButton, "", StringComparison.Ordinal);
+        string location = AdBeingProcessed.Location ?? "";
+        location = location.Replace(KestryNetworkHubAdService.HubButton, "", StringComparison.Ordinal);
         UserActivity.AddToHubTelemery("entry_point", AdBeingProcessed.EntryPoint);
         UserActivity.AddToHubTelemery("entry_point_details", location);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPoint, AdBeingProcessed.EntryPoint);
@@ -118,15 +131,18 @@ public sealed class KestryNetworkHubAdHandler : AdHandler
         else
         {
             UserActivity.OpenInterstitial();
-            AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.ParentPositionNumber, UserActivity.GetCurrentSessionInterstitialCount());
+            var count = UserActivity.GetCurrentSessionInterstitialCount();
+            AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.ParentPositionNumber, count);
         }
     }
 
     private void OnDismissed()
     {
         UnPauseAudio();
-        UserActivity.AddToHubTelemery("connection_status", App.Reachability == Reachability.None ? "offline" : "online");
-        UserActivity.AddToHubTelemery("connection_type", App.Reachability == Reachability.LocalNetwork ? "wifi" : "cellular");
+        bool isOnline = App.Reachability != Reachability.None;
+        bool isLocal = App.Reachability == Reachability.LocalNetwork;
+        UserActivity.AddToHubTelemery("connection_status", isOnline ? "online" : "offline");
+        UserActivity.AddToHubTelemery("connection_type", isLocal ? "wifi" : "cellular");
         UserActivity.AddToHubTelemery("total_duration", GetAdDuration().ToString(CultureInfo.InvariantCulture));
         if (AdType == AdConfig.AdType.HubButton) UserActivity.CloseHub();
         else UserActivity.CloseInterstitial();

@@ -14,7 +14,8 @@ public static class UserActivity
 
     private static readonly Dictionary<string, string> s_telemetry = [];
     private static readonly List<string> s_campaignTokens = [], s_tappedPositions = [];
-    private static readonly Dictionary<string, string> s_tapped = [], s_displayed = [];      // for each app, the names of its images or videos
+    // For each app, the names of its images or videos.
+    private static readonly Dictionary<string, string> s_tapped = [], s_displayed = [];
     private static int s_interstitials;
 
     static UserActivity() => Statics.Resetting += static () =>
@@ -62,23 +63,27 @@ public static class UserActivity
     public static void OpenHub()
     {
         AddCounts();
-        Log("OpenHub", "open_reason", "icon_button_tapped", "button_animation", "nb_icons_displayed", "entry_point", "entry_point_details", "hub_type");
+        Log("OpenHub", "open_reason", "icon_button_tapped", "button_animation", "nb_icons_displayed", "entry_point",
+            "entry_point_details", "hub_type");
     }
 
     public static void OpenInterstitial()
     {
         s_interstitials++;
         AddCounts();
-        Log("OpenInterstitial", "open_reason", "icon_button_tapped", "nb_icons_displayed", "entry_point", "entry_point_details", "hub_type");
+        Log("OpenInterstitial", "open_reason", "icon_button_tapped", "nb_icons_displayed", "entry_point",
+            "entry_point_details", "hub_type");
     }
 
     public static void CloseInterstitial()
     {
         AddSummary(shortenNames: true);
         s_telemetry["position_number_session"] = GetCurrentSessionInterstitialCount();
-        Log("CloseInterstitial", "nb_icons_tapped_owned", "creative_format", "entry_point", "entry_point_details", "hub_type", "close_reason", "total_duration", "nb_download_tapped",
-            "list_games_displayed", "list_creatives_displayed", "list_download_tapped", "list_creatives_tapped", "campaign_name", "connection_status", "connection_type", "position_number_session",
-            "loaded_from_cache", "response_time", "download_time", "KB_size", "KB_speed", "serving_info");
+        Log("CloseInterstitial", "nb_icons_tapped_owned", "creative_format", "entry_point", "entry_point_details",
+            "hub_type", "close_reason", "total_duration", "nb_download_tapped", "list_games_displayed",
+            "list_creatives_displayed", "list_download_tapped", "list_creatives_tapped", "campaign_name",
+            "connection_status", "connection_type", "position_number_session", "loaded_from_cache", "response_time",
+            "download_time", "KB_size", "KB_speed", "serving_info");
         Reset();
     }
 
@@ -86,8 +91,10 @@ public static class UserActivity
     {
         AddSummary(shortenNames: false);
         s_telemetry["position_game_tapped"] = Join(s_tappedPositions, NoTap);
-        Log("CloseHub", "nb_icons_tapped_owned", "icon_button_tapped", "button_animation", "entry_point", "entry_point_details", "hub_type", "close_reason", "total_duration", "nb_icons_displayed",
-            "nb_download_tapped", "list_games_displayed", "list_creatives_displayed", "list_download_tapped", "list_creatives_tapped", "campaign_name", "position_game_tapped", "connection_status", "connection_type");
+        Log("CloseHub", "nb_icons_tapped_owned", "icon_button_tapped", "button_animation", "entry_point",
+            "entry_point_details", "hub_type", "close_reason", "total_duration", "nb_icons_displayed",
+            "nb_download_tapped", "list_games_displayed", "list_creatives_displayed", "list_download_tapped",
+            "list_creatives_tapped", "campaign_name", "position_game_tapped", "connection_status", "connection_type");
         Reset();
     }
 
@@ -95,8 +102,9 @@ public static class UserActivity
     public static void TapCTAKQHub()
     {
         AddCounts();
-        Log("TapCTAKQHub", "open_reason", "icon_button_tapped", "entry_point", "hub_type", "app_name", "app_postion", "list_download_tapped", "list_creatives_displayed", "list_creatives_tapped",
-            "list_games_displayed", "nb_icons_displayed", "nb_icons_tapped_owned", "button_animation");
+        Log("TapCTAKQHub", "open_reason", "icon_button_tapped", "entry_point", "hub_type", "app_name", "app_postion",
+            "list_download_tapped", "list_creatives_displayed", "list_creatives_tapped", "list_games_displayed",
+            "nb_icons_displayed", "nb_icons_tapped_owned", "button_animation");
     }
 
     private static void AddSummary(bool shortenNames)
@@ -134,7 +142,11 @@ public static class UserActivity
         return shortNames;
     }
 
-    private static void Log(string name, params string[] keys) => KestryTelemetry.LogEvent(name, keys.ToDictionary(static key => key, static key => s_telemetry.GetValueOrDefault(key, Unknown)));
+    private static void Log(string name, params string[] keys)
+    {
+        var values = keys.ToDictionary(static key => key, static key => s_telemetry.GetValueOrDefault(key, Unknown));
+        KestryTelemetry.LogEvent(name, values);
+    }
 
     private static void Reset()
     {
@@ -145,6 +157,7 @@ public static class UserActivity
         s_displayed.Clear();
     }
 
-    private static string Join(IEnumerable<string> texts, string fallback) => string.Join(',', texts) is { Length: > 0 } joined ? joined : fallback;
+    private static string Join(IEnumerable<string> texts, string fallback) =>
+        string.Join(',', texts) is { Length: > 0 } joined ? joined : fallback;
     private static string Format(IFormattable number) => number.ToString(null, CultureInfo.InvariantCulture);
 }

@@ -45,12 +45,25 @@ public class UIIcon : Component
 
     protected IconMetadata? Metadata { get; set; }
 
-    public void SetupIcon(Texture? texture, string? storeKey, string applNameLine1, string applNameLine2, string appname, string assetName, int iconPosition)
+    public void SetupIcon(
+        Texture? texture,
+        string? storeKey,
+        string applNameLine1,
+        string applNameLine2,
+        string appname,
+        string assetName,
+        int iconPosition)
     {
         EnableUI();
         Metadata = new()
         {
-            IconTexture = texture, AppNameLine1 = applNameLine1, AppNameLine2 = applNameLine2, StoreKey = storeKey, AppAcronym = appname, AppAssetName = assetName, AppPosition = iconPosition
+            IconTexture = texture,
+            AppNameLine1 = applNameLine1,
+            AppNameLine2 = applNameLine2,
+            StoreKey = storeKey,
+            AppAcronym = appname,
+            AppAssetName = assetName,
+            AppPosition = iconPosition
         };
         SetupIcon();
     }
@@ -78,7 +91,9 @@ public class UIIcon : Component
     /// <summary>Called by the icon's button. Does nothing if the app has neither a store page nor a link.</summary>
     public void OnIconClicked()
     {
-        if (Metadata is not { } icon || string.IsNullOrEmpty(icon.StoreKey) && KestryNetworkCreativesConfiguration.GetAppMetadata(icon.AppAcronym) is not { Url.Length: > 0 }) return;
+        if (Metadata is not { } icon) return;
+        bool hasLink = KestryNetworkCreativesConfiguration.GetAppMetadata(icon.AppAcronym) is { Url.Length: > 0 };
+        if (string.IsNullOrEmpty(icon.StoreKey) && !hasLink) return;
         TappableHubAsset.ReportTap(_assetKind, icon);
         Guard.Raise(ButtonTapped, icon);
     }
@@ -92,9 +107,16 @@ public class UILogo : UIIcon
 {
     private Texture? _logo;
 
-    public virtual void SetupIcon(Texture? iconTexture, Texture? logoTexture, string? storeKey, string appname, string assetName)
+    public virtual void SetupIcon(
+        Texture? iconTexture, Texture? logoTexture, string? storeKey, string appname, string assetName)
     {
-        Metadata = new() { IconTexture = iconTexture, StoreKey = storeKey, AppAcronym = appname, AppAssetName = assetName };
+        Metadata = new()
+        {
+            IconTexture = iconTexture,
+            StoreKey = storeKey,
+            AppAcronym = appname,
+            AppAssetName = assetName
+        };
         _logo = logoTexture;
         SetupIcon();
     }
@@ -125,7 +147,13 @@ public sealed class UIBanner : Component
 
     public void SetupBanner(Texture? icon, Texture? banner, string? storeKey, string bannerName, string assetName)
     {
-        SetupBanner(new IconMetadata { AppAcronym = bannerName, StoreKey = storeKey, IconTexture = icon, AppAssetName = assetName });
+        SetupBanner(new IconMetadata
+        {
+            AppAcronym = bannerName,
+            StoreKey = storeKey,
+            IconTexture = icon,
+            AppAssetName = assetName
+        });
         _bannerTexture = banner;
         if (_banner != null && banner is not null) _banner.Sprite = banner.SpriteFromTexture();
     }
@@ -169,10 +197,12 @@ public sealed class UIImageAlpha : Component
 
     private IEnumerator Fade(KUIImage target)
     {
-        for (float alpha = _startAlpha; alpha < _endAlpha - 0.005f; alpha += (_endAlpha - alpha) * Math.Clamp(MathF.Sin(Clock.Delta / _speed), 0, 1))
+        float alpha = _startAlpha;
+        while (alpha < _endAlpha - 0.005f)
         {
             target.Alpha = alpha;
             yield return null;
+            alpha += (_endAlpha - alpha) * Math.Clamp(MathF.Sin(Clock.Delta / _speed), 0, 1);
         }
         target.Alpha = _endAlpha;
     }
@@ -232,7 +262,8 @@ public sealed class UILocalizedAdText : Component
 
     public void UpdateAdText()
     {
-        if (_adText != null && Fill is { } fill) fill.OffsetMin = fill.OffsetMin with { X = _initialLeft - _adText.Value.Length * CharacterWidth };
+        if (_adText == null || Fill is not { } fill) return;
+        fill.OffsetMin = fill.OffsetMin with { X = _initialLeft - _adText.Value.Length * CharacterWidth };
     }
 }
 
@@ -264,6 +295,7 @@ public sealed class UIResizeScrollRect : Component
 
     protected override void OnStart()
     {
-        if (_scrollArea != null && Transform.Parent is { ChildCount: > 1 }) _scrollArea.OffsetMin = _scrollArea.OffsetMin with { Y = BottomOffset };
+        if (_scrollArea != null && Transform.Parent is { ChildCount: > 1 })
+            _scrollArea.OffsetMin = _scrollArea.OffsetMin with { Y = BottomOffset };
     }
 }

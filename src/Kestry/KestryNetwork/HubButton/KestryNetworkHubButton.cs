@@ -11,7 +11,17 @@ namespace Kestry.KestryNetwork;
 /// <summary>IN_ACTIVE means that the game has disabled the button. ACTIVE and INTERNAL_ERROR are never used.</summary>
 public enum eKestryNetworkHubButtonStatus
 {
-    UNKOWN = 0, DISPLAYED = 1, HIDDEN = 2, WILL_DISPLAY = 3, SLIDING_OUT = 4, SLIDING_IN = 5, ACTIVE = 6, IN_ACTIVE = 7, INTERNAL_ERROR = 8, NO_APP_ICONS_FOUND = 9, SWITCH_ICON = 10
+    UNKOWN = 0,
+    DISPLAYED = 1,
+    HIDDEN = 2,
+    WILL_DISPLAY = 3,
+    SLIDING_OUT = 4,
+    SLIDING_IN = 5,
+    ACTIVE = 6,
+    IN_ACTIVE = 7,
+    INTERNAL_ERROR = 8,
+    NO_APP_ICONS_FOUND = 9,
+    SWITCH_ICON = 10
 }
 
 /// <summary>Publishes the status of a button that opens the hub, a list of the publisher's other apps.</summary>
@@ -37,7 +47,8 @@ public class KestryNetworkHubButton : Component
 {
     private const string PositionKey = "KestryNetworkHubButtonAppPosition", PublisherIcon = "kestryicon";
 
-    private static int s_appIndex;                            // static, so that a new button first shows the app that the previous button showed last
+    // Static, so that a new button first shows the app that the previous button showed last.
+    private static int s_appIndex;
 
     [Authored] private Renderer? _renderer = null;
     [Authored] private KestryNetworkHubButtonUIPanel? _panel = null;
@@ -77,28 +88,33 @@ public class KestryNetworkHubButton : Component
 
     private static KestryNetworkHubButtonManager Manager => KestryNetworkHubButtonManager.Instance;
     private static IReadOnlyList<string> Apps => Manager.Configuration?.Apps ?? [];
-    private bool IsSliding => CurrentStatus is eKestryNetworkHubButtonStatus.SLIDING_IN or eKestryNetworkHubButtonStatus.SLIDING_OUT;
+    private bool IsSliding =>
+        CurrentStatus is eKestryNetworkHubButtonStatus.SLIDING_IN or eKestryNetworkHubButtonStatus.SLIDING_OUT;
 
     public void InitializeButton(KestryNetworkHubButtonConfig.LocationEntry entry, string location)
     {
         ArgumentNullException.ThrowIfNull(entry);
-        (_entry, LocationName) = (entry, location);
+        _entry = entry;
+        LocationName = location;
         var offset = new Vector3(entry.ButtonOffsetPercentage / 100 * Transform.LocalPosition.XY(), 0);
         Transform.LocalPosition -= offset;
         if (_panel == null) return;
-        _panel.HiddenPositionDiff += _panel.SlideAxis == KestryNetworkHubButtonUIPanel.eSlideAxis.VERTICAL ? offset with { X = 0 } : offset with { Y = 0 };
+        bool isVertical = _panel.SlideAxis == KestryNetworkHubButtonUIPanel.eSlideAxis.VERTICAL;
+        _panel.HiddenPositionDiff += isVertical ? offset with { X = 0 } : offset with { Y = 0 };
         _panel.StatusChanged += SetCurrentStatus;
     }
 
     public void SetCurrentStatus(eKestryNetworkHubButtonStatus status)
     {
-        IsVisible = status is eKestryNetworkHubButtonStatus.DISPLAYED || IsVisible && status == eKestryNetworkHubButtonStatus.SWITCH_ICON;
+        bool isSwitchingIcon = status == eKestryNetworkHubButtonStatus.SWITCH_ICON;
+        IsVisible = status is eKestryNetworkHubButtonStatus.DISPLAYED || IsVisible && isSwitchingIcon;
         Service.SetKestryNetworkHubButtonStatus(status);
-        if (status == eKestryNetworkHubButtonStatus.SWITCH_ICON) FlipImage();
+        if (isSwitchingIcon) FlipImage();
     }
 
     /// <summary>Recommended size of the icons on this display, in pixels.</summary>
-    public static Vector3 GetButtonResolution() => GraphicExtensions.GetIconResolution(Manager.Configuration?.StandardImageResolution ?? 0);
+    public static Vector3 GetButtonResolution() =>
+        GraphicExtensions.GetIconResolution(Manager.Configuration?.StandardImageResolution ?? 0);
 
     /// <summary>Returns the name of the app whose icon is shown, not an image.</summary>
     public string GetCurrentImage() => Apps.ElementAtOrDefault(s_appIndex) ?? "";
@@ -136,7 +152,8 @@ public class KestryNetworkHubButton : Component
     public void HideImmediately()
     {
         _effect?.StopEffect(true);
-        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false); // initializes the panel: saves its position before the next line moves it
+        // Hide initializes the panel: it saves its position before the next line moves it.
+        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false);
         _panel?.HideImmediate(true);
         CleanUp();
     }
@@ -199,7 +216,8 @@ public class KestryNetworkHubButton : Component
     private void ShowImage(string app)
     {
         AssignRenderer();
-        if (ButtonRendererMaterial is not { } material || KestryNetworkHubButtonManager.GetTexture(app) is not { } texture) return;
+        if (ButtonRendererMaterial is not { } material) return;
+        if (KestryNetworkHubButtonManager.GetTexture(app) is not { } texture) return;
         SetTextures(material, texture, Manager.GetMaskTexture(), Manager.GetOutlineTexture());
         _texture = texture;
         RefreshRenderer();
@@ -209,7 +227,8 @@ public class KestryNetworkHubButton : Component
     /// <remarks>They may have been downloaded after the first icon was shown.</remarks>
     internal void ApplyIconMask()
     {
-        if (ButtonRendererMaterial is { } material) SetTextures(material, null, Manager.GetMaskTexture(), Manager.GetOutlineTexture());
+        if (ButtonRendererMaterial is { } material)
+            SetTextures(material, null, Manager.GetMaskTexture(), Manager.GetOutlineTexture());
     }
 
     private IEnumerator WaitAndFlipImage()
@@ -217,7 +236,8 @@ public class KestryNetworkHubButton : Component
         if (!_hasStartDelayPassed) yield return Manager.WaitFor(_entry.CycleStartDelayInSecs);
         _hasStartDelayPassed = true;
         // Unlike the icons of apps, the publisher's own icon is replaced without a further delay.
-        if (!GetCurrentImage().Contains(PublisherIcon, StringComparison.OrdinalIgnoreCase)) yield return Manager.WaitFor(_entry.AppCycleTimeInSecs);
+        bool isApp = !GetCurrentImage().Contains(PublisherIcon, StringComparison.OrdinalIgnoreCase);
+        if (isApp) yield return Manager.WaitFor(_entry.AppCycleTimeInSecs);
         if (_entry.AppCycleTimeInSecs <= 0) yield break;
         SetNextImageIndex(1);
         _effect?.StartEffect();
@@ -242,13 +262,16 @@ public class KestryNetworkHubButton : Component
     private static void LoadCycleSettings()
     {
         var cycle = Manager.Configuration?.CycleType;
-        if (cycle == KestryNetworkHubCycle.eType.ResumeCycle) s_appIndex = SaveManager.Instance.Load(PositionKey, s_appIndex);
-        if (cycle == KestryNetworkHubCycle.eType.NoCycle || s_appIndex < 0 || s_appIndex >= Apps.Count) s_appIndex = 0;
+        if (cycle == KestryNetworkHubCycle.eType.ResumeCycle)
+            s_appIndex = SaveManager.Instance.Load(PositionKey, s_appIndex);
+        bool isValid = s_appIndex >= 0 && s_appIndex < Apps.Count;
+        if (cycle == KestryNetworkHubCycle.eType.NoCycle || !isValid) s_appIndex = 0;
     }
 
     private static void SaveCycleSettings()
     {
-        if (Manager.Configuration?.CycleType == KestryNetworkHubCycle.eType.ResumeCycle) SaveManager.Instance.Save(PositionKey, s_appIndex);
+        if (Manager.Configuration?.CycleType == KestryNetworkHubCycle.eType.ResumeCycle)
+            SaveManager.Instance.Save(PositionKey, s_appIndex);
     }
 }
 
@@ -327,7 +350,8 @@ public sealed class KestryNetworkHubButtonUIPanel : UIPanel
     protected override void InterpolationCompleteDelegate(SceneObject animatedObj)
     {
         base.InterpolationCompleteDelegate(animatedObj);
-        Guard.Raise(StatusChanged, IsHidden ? eKestryNetworkHubButtonStatus.HIDDEN : eKestryNetworkHubButtonStatus.DISPLAYED);
+        var status = IsHidden ? eKestryNetworkHubButtonStatus.HIDDEN : eKestryNetworkHubButtonStatus.DISPLAYED;
+        Guard.Raise(StatusChanged, status);
     }
 }
 
@@ -343,8 +367,9 @@ public sealed class KestryNetworkHubButtonInitializer : ModuleInitializer<Kestry
 
     protected override void InitializeModule()
     {
-        KestryNetworkHubButtonManager.Instance.Initialize(true);
-        if (!string.IsNullOrEmpty(Settings!.OverlayPath)) KestryNetworkHubButtonManager.Instance.SetCustomOverlayPath(Settings.OverlayPath);
+        var manager = KestryNetworkHubButtonManager.Instance;
+        manager.Initialize(true);
+        if (!string.IsNullOrEmpty(Settings!.OverlayPath)) manager.SetCustomOverlayPath(Settings.OverlayPath);
         OnSuccess();
     }
 }

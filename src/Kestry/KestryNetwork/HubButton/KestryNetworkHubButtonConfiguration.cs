@@ -33,16 +33,24 @@ public static class KestryNetworkHubButtonConfig
         public static LocationEntry FromHashtable(Hashtable table)
         {
             ArgumentNullException.ThrowIfNull(table);
+            var buttonTypes = (table["ButtonTypes"] as ArrayList)?.OfType<string>();
             return new()
             {
-                AppCycleTimeInSecs = table.GetValue("AppCycleTimeInSecs", 5), CycleStartDelayInSecs = table.GetValue("CycleStartDelayInSecs", 10),
-                EnabledForFreeUser = table.GetValue("EnabledForFreeUser", false), EnabledForPaidUser = table.GetValue("EnabledForPaidUser", false),
-                ButtonOffsetPercentage = Parse(table["ButtonOffsetPercentage"] as string), ButtonTypes = [.. (table["ButtonTypes"] as ArrayList)?.OfType<string>() ?? Empty.ButtonTypes]
+                AppCycleTimeInSecs = table.GetValue("AppCycleTimeInSecs", 5),
+                CycleStartDelayInSecs = table.GetValue("CycleStartDelayInSecs", 10),
+                EnabledForFreeUser = table.GetValue("EnabledForFreeUser", false),
+                EnabledForPaidUser = table.GetValue("EnabledForPaidUser", false),
+                ButtonOffsetPercentage = Parse(table["ButtonOffsetPercentage"] as string),
+                ButtonTypes = [.. buttonTypes ?? Empty.ButtonTypes]
             };
         }
 
-        private static Vector2 Parse(string? text) =>
-            text?.Split(',') is [var x, var y] && float.TryParse(x, CultureInfo.InvariantCulture, out float right) && float.TryParse(y, CultureInfo.InvariantCulture, out float up) ? new(right, up) : default;
+        private static Vector2 Parse(string? text)
+        {
+            if (text?.Split(',') is not [var x, var y]) return default;
+            if (!float.TryParse(x, CultureInfo.InvariantCulture, out float right)) return default;
+            return float.TryParse(y, CultureInfo.InvariantCulture, out float up) ? new(right, up) : default;
+        }
     }
 }
 
@@ -60,7 +68,11 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     // Used if remote configuration does not define any locations. No new button appears, but a visible one stays: an
     // empty table would remove it.
-    private static Hashtable DefaultLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
+    private static Hashtable DefaultLocations => new()
+    {
+        ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty,
+        ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty
+    };
 
     public override string Key => "KestryNetworkHubButton";
 
@@ -95,8 +107,11 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     public IReadOnlyList<string> TextureUris { get; private set; } = [];
 
     /// <summary>Returns null if the button is not shown at this location.</summary>
-    public KestryNetworkHubButtonConfig.LocationEntry? GetLocation(string? name) =>
-        name is not null && Locations[name] is Hashtable table ? KestryNetworkHubButtonConfig.LocationEntry.FromHashtable(table) : null;
+    public KestryNetworkHubButtonConfig.LocationEntry? GetLocation(string? name)
+    {
+        if (name is null || Locations[name] is not Hashtable table) return null;
+        return KestryNetworkHubButtonConfig.LocationEntry.FromHashtable(table);
+    }
 
     public static List<KestryNetworkHubButtonConfig.LocationEntry> GetLocationEntries(Hashtable table)
     {
@@ -118,11 +133,18 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
         Mask = document.Read("Mask", "")!;
         Outline = document.Read("Outline", "")!;
         if (document.GetObjectValue("Apps", null) is ArrayList apps) Apps = FilterApps([.. apps.OfType<string>()]);
-        if (document.GetObjectValue("SimpleAnimations", null) is ArrayList simple) SimpleAnimations = [.. simple.OfType<string>().Select(static name => new ButtonType(name))];
-        if (document.GetObjectValue("ComplexAnimations", null) is ArrayList complex) ComplexAnimations = [.. complex.OfType<string>().Select(static name => new ButtonType(name))];
+        SimpleAnimations = ReadAnimations(document, "SimpleAnimations") ?? SimpleAnimations;
+        ComplexAnimations = ReadAnimations(document, "ComplexAnimations") ?? ComplexAnimations;
         Locations = document.GetObjectValue("Locations", null) as Hashtable ?? DefaultLocations;
         TextureUris = GetRemoteTextureUris(Apps, Mask, Outline);
-        if (Locations.Count == 0 && !KestryNetworkHubButtonManager.IsInstanceNull) KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
+        if (Locations.Count == 0 && !KestryNetworkHubButtonManager.IsInstanceNull)
+            KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
+    }
+
+    private static List<ButtonType>? ReadAnimations(JsonFile document, string key)
+    {
+        if (document.GetObjectValue(key, null) is not ArrayList names) return null;
+        return [.. names.OfType<string>().Select(static name => new ButtonType(name))];
     }
 
     /// <summary>Removes apps that must not be promoted in this country.</summary>
@@ -155,6 +177,9 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     }
 
     /// <summary>Chooses one of the app's icons at random. Returns an empty string if it has none.</summary>
-    public static string ExpandIconName(string app) =>
-        KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo is { } icons ? AppMetadata.SetWeightSelectedURI(icons) ?? "" : "";
+    public static string ExpandIconName(string app)
+    {
+        if (KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo is not { } icons) return "";
+        return AppMetadata.SetWeightSelectedURI(icons) ?? "";
+    }
 }
