@@ -26,8 +26,12 @@ public sealed partial class CloudSaving
 
     // ---- Local changes ----
 
-    public void Save(string key, int value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture));
-    public void Save(string key, float value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture));
+    public void Save(string key, int value, bool isEncrypted) =>
+        OnSaved(key, value.ToString(CultureInfo.InvariantCulture));
+
+    public void Save(string key, float value, bool isEncrypted) =>
+        OnSaved(key, value.ToString(CultureInfo.InvariantCulture));
+
     public void Save(string key, string value, bool isEncrypted) => OnSaved(key, value);
 
     private void OnSaved(string key, string value)
@@ -35,11 +39,15 @@ public sealed partial class CloudSaving
         foreach (var table in _tables)
         {
             var declared = table.GetKeyValue(key);
-            if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal)) declared = DeclareMatching(table, key);
+            if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal))
+                declared = DeclareMatching(table, key);
             if (declared is null) continue;
-            if (LocalText(declared) is null || KeyValue.TextOf(declared.Type, value) != value) declared.WarnAboutMismatch();
-            else if (declared.ForceSend || (string?)declared.Value != value) OnChanged(declared);
-            else if (_changedKeys.Contains(declared)) SetSynchronized(declared, value);         // the player has undone the change
+            if (LocalText(declared) is null || KeyValue.TextOf(declared.Type, value) != value)
+                declared.WarnAboutMismatch();
+            else if (declared.ForceSend || (string?)declared.Value != value)
+                OnChanged(declared);
+            else if (_changedKeys.Contains(declared))
+                SetSynchronized(declared, value);            // the player has undone the change
             return;
         }
         if (_undeclared.Add(key)) WarnIfMisspelt(key);
@@ -66,8 +74,12 @@ public sealed partial class CloudSaving
 
     // ---- State of each key ----
 
-    private static SyncState StateOf(KeyValue key) => !Saved.ContainsKey(key.KeyName + SentSuffix) ? SyncState.NeverSynchronized
-        : Saved.Load(key.KeyName + SentSuffix, false) ? SyncState.Synchronized : SyncState.Changed;
+    private static SyncState StateOf(KeyValue key)
+    {
+        string sentKey = key.KeyName + SentSuffix;
+        if (!Saved.ContainsKey(sentKey)) return SyncState.NeverSynchronized;
+        return Saved.Load(sentKey, false) ? SyncState.Synchronized : SyncState.Changed;
+    }
 
     private static void SetSent(KeyValue key, bool isSent) => Saved.Save(key.KeyName + SentSuffix, isSent);
 
@@ -115,7 +127,10 @@ public sealed partial class CloudSaving
         // uploaded now.
         if (_readingData || !_isInternetReachable)
         {
-            _logger.Log($"Attempted to send changed values but send was cancelled. Details: {(_readingData ? "A read is in progress. " : "")}{(_isInternetReachable ? "" : "Internet is unreachable.")}");
+            string reading = _readingData ? "A read is in progress. " : "";
+            string offline = _isInternetReachable ? "" : "Internet is unreachable.";
+            _logger.Log("Attempted to send changed values but send was cancelled. "
+                + $"Details: {reading}{offline}");
             return;
         }
         _uploadRetry.Cancel();
@@ -124,11 +139,18 @@ public sealed partial class CloudSaving
             // Only one upload at a time for each table, because two uploads could arrive in the wrong order.
             var keys = table.SaveKeys.FindAll(key => _changedKeys.Contains(key) && IsSaved(key));
             if (keys.Count == 0 || !_tablesToConfirm.Add(table)) continue;
-            var sent = new TableKey { TableName = table.TableName, SaveKeys = [.. keys.Select(static key => key.Copy())] };
-            foreach (var key in sent.SaveKeys) (key.Value, key.Undeclared) = (LocalText(key), false);
+            var sent = new TableKey { TableName = table.TableName };
+            sent.SaveKeys.AddRange(keys.Select(static key => key.Copy()));
+            foreach (var key in sent.SaveKeys)
+            {
+                key.Value = LocalText(key);
+                key.Undeclared = false;
+            }
             foreach (var key in keys) key.Value = null;             // unknown until the service responds
             _logger.Log($"Sending cloud save data to server. Data is: {sent}");
-            CloudRequest.Update(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, sent, stored => OnUpdated(table, sent, stored), error => OnUpdateError(table, error));
+            CloudRequest.Update(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, sent,
+                stored => OnUpdated(table, sent, stored),
+                error => OnUpdateError(table, error));
         }
     }
 
@@ -142,7 +164,8 @@ public sealed partial class CloudSaving
         {
             var declared = table.GetKeyValue(key.KeyName)!;
             declared.Value = key.Value;
-            if (LocalText(declared) is { } text && text == (string?)key.Value) SetSynchronized(declared, text);         // otherwise, the player has changed it again
+            // If the values differ, the player has changed it again.
+            if (LocalText(declared) is { } text && text == (string?)key.Value) SetSynchronized(declared, text);
         }
         SendIfBatchIsFull();
     }
@@ -151,7 +174,7 @@ public sealed partial class CloudSaving
     private void OnUpdateError(TableKey table, CloudRequestError error)
     {
         _tablesToConfirm.Remove(table);
-        if (!_uploadRetry.IsWaiting) _uploadRetry.Schedule(SendChangedValues);       // once for an upload of several tables
+        if (!_uploadRetry.IsWaiting) _uploadRetry.Schedule(SendChangedValues);       // once for all tables
         Report(error, "update", "Update error");
     }
 
@@ -166,23 +189,36 @@ public sealed partial class CloudSaving
     /// </param>
     public void ForceSyncLocalData(bool sendExistingLocalData, bool sendExistingRemoteData)
     {
-        _logger.Log($"Forcing a sync of local data to the cloud. sendExistingLocalData: {sendExistingLocalData} sendExistingRemoteData: {sendExistingRemoteData}");
+        _logger.Log("Forcing a sync of local data to the cloud. "
+            + $"sendExistingLocalData: {sendExistingLocalData} sendExistingRemoteData: {sendExistingRemoteData}");
         foreach (var table in _tables)
         {
-            if (!sendExistingRemoteData) MarkForUpload(table, static _ => true);
-            else CloudRequest.Read(_configuration.TargetUrl, PublicId, table, received => MarkForUpload(table, key => received.ContainsKey(key.KeyName)), error =>
-            {
-                Tracewell.LogError(LogTag, $"-CloudSaving- An error has occurred when reading data from table: {table.TableName} during the force sync process. Syncing all local data. Error: {error.ErrorMessage}");
-                MarkForUpload(table, static _ => true);
-            });
+            if (sendExistingRemoteData) MarkExistingForUpload(table);
+            else MarkForUpload(table, static _ => true);
+        }
+    }
+
+    private void MarkExistingForUpload(TableKey table)
+    {
+        CloudRequest.Read(_configuration.TargetUrl, PublicId, table, OnRead, OnError);
+
+        void OnRead(TableKey received) => MarkForUpload(table, key => received.ContainsKey(key.KeyName));
+
+        void OnError(CloudRequestError error)
+        {
+            Tracewell.LogError(LogTag,
+                $"-CloudSaving- An error has occurred when reading data from table: {table.TableName} "
+                + $"during the force sync process. Syncing all local data. Error: {error.ErrorMessage}");
+            MarkForUpload(table, static _ => true);
         }
     }
 
     private void MarkForUpload(TableKey table, Predicate<KeyValue> condition)
     {
-        foreach (var key in table.SaveKeys.FindAll(key => !key.IsWildcard && key.CanBeUploaded && IsSaved(key) && condition(key)))
+        var keys = table.SaveKeys.FindAll(static key => !key.IsWildcard && key.CanBeUploaded);
+        foreach (var key in keys.FindAll(key => IsSaved(key) && condition(key)))
         {
-            key.Value = null;                                   // otherwise, saving the same value again would cancel the upload
+            key.Value = null;                                // otherwise, saving the same value would cancel the upload
             MarkForUpload(key);
         }
     }

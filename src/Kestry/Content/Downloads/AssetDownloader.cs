@@ -17,7 +17,8 @@ public enum AssetDownloadState { NoState = 0, NotStarted = 2, Cached = 4, Queued
 [UnscaledTime]
 public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 {
-    private readonly Dictionary<AssetDownloadRequest, object> _activeDownloadRequests = [];    // each value identifies the current download attempt
+    // Each value identifies the current download attempt.
+    private readonly Dictionary<AssetDownloadRequest, object> _activeDownloadRequests = [];
     private readonly List<AssetDownloadRequest> _yieldedRequests = [], _pendingRequestQueue = [];
     private int _allocatedRequestSlots, _maxConcurrentRequests = -1;
 
@@ -34,7 +35,11 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     public void SetMaxConcurrentRequests(int maxConcurrentRequests)
     {
         if (maxConcurrentRequests == 0)
-            throw new ArgumentException("The value for maxConcurrentRequests MUST be bigger then 0 or -1 for unlimited requests.", nameof(maxConcurrentRequests));
+        {
+            const string message =
+                "The value for maxConcurrentRequests MUST be bigger then 0 or -1 for unlimited requests.";
+            throw new ArgumentException(message, nameof(maxConcurrentRequests));
+        }
         _maxConcurrentRequests = maxConcurrentRequests;
         StartQueued();
     }
@@ -48,11 +53,10 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     public void Download(AssetDownloadRequest request)
     {
         ArgumentNullException.ThrowIfNull(request);
-        if (request is not BulkRequest && string.IsNullOrEmpty(request.RelativePath)) throw new ArgumentNullException(nameof(request), "You can't start a request without defining it's FilePath.");
+        if (request is not BulkRequest && string.IsNullOrEmpty(request.RelativePath))
+            throw new ArgumentNullException(nameof(request), "You can't start a request without defining it's FilePath.");
         if (request.IsDownloading) return;
-        // Only join a request that is in progress. The list may also contain a request for the same file that has just
-        // ended.
-        if (request is not BulkRequest && Known.FirstOrDefault(other => other != request && other.IsInProgress && other is not BulkRequest && other.RelativePath == request.RelativePath) is { } known)
+        if (request is not BulkRequest && FindSameInProgress(request) is { } known)
         {
             if (!request.IsPending) known.Join(request);
             if (request.IsChild) RunWithoutSlot(known);
@@ -92,7 +96,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         else if (request.IsPending)
         {
             request.IsPending = false;
-            Download(request);                               // checks again whether another request for the same file is in progress
+            Download(request);                               // checks again for a request for the same file
         }
     }
 
@@ -158,7 +162,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 
     public void AbortAllRequests()
     {
-        foreach (var request in (AssetDownloadRequest[])[.. _activeDownloadRequests.Keys, .. TakeAll(_pendingRequestQueue), .. TakeAll(_yieldedRequests)]) AbortRequest(request);
+        foreach (var request in TakeAll()) AbortRequest(request);
     }
 
     protected override void OnPaused(bool isPaused)
@@ -170,9 +174,13 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     public override void Clear()
     {
         base.Clear();
-        foreach (var request in (AssetDownloadRequest[])[.. _activeDownloadRequests.Keys, .. TakeAll(_pendingRequestQueue), .. TakeAll(_yieldedRequests)]) request.Dispose();
+        foreach (var request in TakeAll()) request.Dispose();
         _activeDownloadRequests.Clear();
     }
+
+    /// <summary>Returns all requests, and removes those that are not running.</summary>
+    private AssetDownloadRequest[] TakeAll() =>
+        [.. _activeDownloadRequests.Keys, .. TakeAll(_pendingRequestQueue), .. TakeAll(_yieldedRequests)];
 
     private static AssetDownloadRequest[] TakeAll(List<AssetDownloadRequest> requests)
     {
@@ -183,8 +191,11 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 
     // ---- Known requests ----
 
-    public AssetDownloadRequest? GetRequest(string relativeBundlePath) => Known.FirstOrDefault(request => request is not BulkRequest && request.RelativePath == relativeBundlePath);
-    public BulkRequest? GetBulkDownloadRequest(string tag) => Known.OfType<BulkRequest>().FirstOrDefault(request => request.Tag == tag);
+    public AssetDownloadRequest? GetRequest(string relativeBundlePath) =>
+        KnownFiles.FirstOrDefault(request => request.RelativePath == relativeBundlePath);
+
+    public BulkRequest? GetBulkDownloadRequest(string tag) =>
+        Known.OfType<BulkRequest>().FirstOrDefault(request => request.Tag == tag);
 
     /// <summary>
     /// Never returns "Queued" or "Cached": a request in the queue counts as "Downloading", and a finished one as
@@ -197,40 +208,60 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         _ => AssetDownloadState.Downloading
     };
 
-    private IEnumerable<AssetDownloadRequest> Known => _activeDownloadRequests.Keys.Concat(_pendingRequestQueue).Concat(_yieldedRequests);
+    private IEnumerable<AssetDownloadRequest> Known =>
+        _activeDownloadRequests.Keys.Concat(_pendingRequestQueue).Concat(_yieldedRequests);
+
+    private IEnumerable<AssetDownloadRequest> KnownFiles => Known.Where(static request => request is not BulkRequest);
+
+    /// <summary>Finds another request for the same file. Ignores requests that have just ended.</summary>
+    private AssetDownloadRequest? FindSameInProgress(AssetDownloadRequest request) =>
+        KnownFiles.FirstOrDefault(other =>
+            other != request && other.IsInProgress && other.RelativePath == request.RelativePath);
 
     // ---- Server queries ----
 
     /// <summary>
     /// The callback receives the file's entity tag, or an empty string if the server does not respond.
     /// </summary>
-    public TaskHandle RequestServerHash(AssetDownloadRequest request, Action<string> callback) => StartTask(request.RequestServerHashAsync(callback));
+    public TaskHandle RequestServerHash(AssetDownloadRequest request, Action<string> callback) =>
+        StartTask(request.RequestServerHashAsync(callback));
 
     /// <summary>The callback receives true if the server responds and has the file.</summary>
-    public TaskHandle ValidateServer(AssetDownloadRequest request, Action<bool> callback) => StartTask(ValidateServerAsync(request, callback));
-    public static IEnumerator ValidateServerAsync(AssetDownloadRequest request, Action<bool> callback) => request.Ask(response => callback(response is { Result: WebResult.Success }));
+    public TaskHandle ValidateServer(AssetDownloadRequest request, Action<bool> callback) =>
+        StartTask(ValidateServerAsync(request, callback));
+
+    public static IEnumerator ValidateServerAsync(AssetDownloadRequest request, Action<bool> callback) =>
+        request.Ask(response => callback(response is { Result: WebResult.Success }));
 
     /// <summary>
     /// The callback receives true if the file is missing on this device, if it differs from the one on the server, or
     /// if the server does not respond.
     /// </summary>
-    public TaskHandle ValidateUpToDate(AssetDownloadRequest request, Action<bool> callback) => StartTask(request.ValidateUpToDateAsync(callback));
+    public TaskHandle ValidateUpToDate(AssetDownloadRequest request, Action<bool> callback) =>
+        StartTask(request.ValidateUpToDateAsync(callback));
 
     /// <inheritdoc cref="ErrorMessages.GetDownloadFailureErrorMessage"/>
-    public static string GetDownloadFailureErrorMessage(FailReason failReason) => ErrorMessages.GetDownloadFailureErrorMessage(failReason);
+    public static string GetDownloadFailureErrorMessage(FailReason failReason) =>
+        ErrorMessages.GetDownloadFailureErrorMessage(failReason);
 
     // ---- Files ----
 
     public static bool FileExists(string filePath) => Files.Exists(filePath);
-    public static void DeleteBundle(string bundleName) => Files.PersistentAssets.Delete(AssetLocator.GetBundlePath(bundleName));
+    public static void DeleteBundle(string bundleName) =>
+        Files.PersistentAssets.Delete(AssetLocator.GetBundlePath(bundleName));
 
     /// <summary>Adds the player's language to the name of a bundle: "hats.unity3d" becomes "hats_fr.unity3d".</summary>
-    public static string GetLocalizedBundleName(string bundleName) =>
-        CoreServices.Get<ILocalizationService>()?.Locale is { } locale ? GetLocalizedBundleName(bundleName, locale.ID) : bundleName;
+    public static string GetLocalizedBundleName(string bundleName)
+    {
+        var locale = CoreServices.Get<ILocalizationService>()?.Locale;
+        return locale is null ? bundleName : GetLocalizedBundleName(bundleName, locale.ID);
+    }
 
     public static string GetLocalizedBundleName(string bundleName, string locale)
     {
-        var (extension, suffix) = (Path.GetExtension(bundleName), "_" + locale.ToLowerInvariant());
-        return extension.Length == 0 ? bundleName + suffix : bundleName.Replace(extension, suffix, StringComparison.Ordinal) + extension;
+        var extension = Path.GetExtension(bundleName);
+        var suffix = "_" + locale.ToLowerInvariant();
+        if (extension.Length == 0) return bundleName + suffix;
+        return bundleName.Replace(extension, suffix, StringComparison.Ordinal) + extension;
     }
 }

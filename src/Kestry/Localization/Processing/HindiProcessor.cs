@@ -10,11 +10,15 @@ public sealed class HindiProcessor : ITextProcessor
 {
     public const int Offset = 0xD000;                        // the first character of the font
 
-    private const char ShortI = '\u093F', Nukta = '\u093C', Virama = '\u094D', HeldOpenBrace = '\0', HeldCloseBrace = '\a';
-    private const string Reph = "\u0930\u094D", Marks = "\u093C\u093E\u093F\u0940\u0941\u0942\u0943\u0947\u0948\u094B\u094C\u0902:\u0901\u0945";
+    private const char ShortI = '\u093F', Nukta = '\u093C', Virama = '\u094D';
+    private const char HeldOpenBrace = '\0', HeldCloseBrace = '\a';
+    private const string Reph = "\u0930\u094D";
+    private const string Marks =
+        "\u093C\u093E\u093F\u0940\u0941\u0942\u0943\u0947\u0948\u094B\u094C\u0902:\u0901\u0945";
 
     private static readonly Language s_hindi = new(null, LanguageCodes.ISO6391.Alpha2.HI);
-    private static readonly string s_openingQuote = Shift("^"), s_closingQuote = Shift("*"), s_openingDoubleQuote = Shift("Þ"), s_closingDoubleQuote = Shift("ß");
+    private static readonly string s_openingQuote = Shift("^"), s_closingQuote = Shift("*");
+    private static readonly string s_openingDoubleQuote = Shift("Þ"), s_closingDoubleQuote = Shift("ß");
     private static readonly string s_shortIGlyph = Shift("f"), s_rephGlyph = Shift("Z");
 
     /// <summary>Letters with a dot below.</summary>
@@ -23,7 +27,8 @@ public sealed class HindiProcessor : ITextProcessor
     [
         ("\u0958", "\u0915\u093C"), ("\u0959", "\u0916\u093C"), ("\u095A", "\u0917\u093C"), ("\u095B", "\u091C\u093C"),
         ("\u095C", "\u0921\u093C"), ("\u095D", "\u0922\u093C"), ("\u0929", "\u0928\u093C"), ("\u095E", "\u092B\u093C"),
-        ("\u095F", "\u092F\u093C"), ("\u0930\u093C", "\u0931") // the last entry does the opposite: it combines the two parts into one letter
+        ("\u095F", "\u092F\u093C"),
+        ("\u0930\u093C", "\u0931")                          // the opposite: combines the two parts into one letter
     ];
 
     /// <summary>The replacements are applied in this order.</summary>
@@ -49,7 +54,8 @@ public sealed class HindiProcessor : ITextProcessor
         ("्", "~")
     ];
 
-    private static readonly string[] s_texts = [.. s_conversions.Select(static row => row.Text)], s_glyphs = [.. s_conversions.Select(static row => Shift(row.Glyphs))];
+    private static readonly string[] s_texts = [.. s_conversions.Select(static row => row.Text)];
+    private static readonly string[] s_glyphs = [.. s_conversions.Select(static row => Shift(row.Glyphs))];
 
     public bool IsSupported(Locale locale)
     {
@@ -75,7 +81,8 @@ public sealed class HindiProcessor : ITextProcessor
     public string Revert(string value)
     {
         value = Replace(ReplaceFormatSpecifiers(value), s_glyphs, s_texts);
-        value = value.Replace(s_closingDoubleQuote, "\"").Replace(s_openingDoubleQuote, "\"").Replace(s_openingQuote, "'");
+        value = value.Replace(s_closingDoubleQuote, "\"").Replace(s_openingDoubleQuote, "\"");
+        value = value.Replace(s_openingQuote, "'");
         return RestoreFormatSpecifiers(value.Replace("  ", ""));
     }
 
@@ -98,7 +105,8 @@ public sealed class HindiProcessor : ITextProcessor
     }
 
     /// <summary>Replaces straight quotation marks alternately with opening and closing ones.</summary>
-    public static string ReplaceQuotationMarks(string value, string quotationMark, string openingMark, string closingMark)
+    public static string ReplaceQuotationMarks(
+        string value, string quotationMark, string openingMark, string closingMark)
     {
         ArgumentNullException.ThrowIfNull(value);
         ArgumentNullException.ThrowIfNull(quotationMark);
@@ -117,7 +125,8 @@ public sealed class HindiProcessor : ITextProcessor
         ArgumentNullException.ThrowIfNull(value);
         ArgumentNullException.ThrowIfNull(oldValues);
         ArgumentNullException.ThrowIfNull(newValues);
-        if (oldValues.Count != newValues.Count) throw new ArgumentException("oldValues and newValues must be equal in length.");
+        if (oldValues.Count != newValues.Count)
+            throw new ArgumentException("oldValues and newValues must be equal in length.");
         var text = new StringBuilder(value);
         for (int i = 0; i < oldValues.Count; i++) text.Replace(oldValues[i], newValues[i]);
         return text.ToString();
@@ -140,7 +149,8 @@ public sealed class HindiProcessor : ITextProcessor
         }
         return text.ToString();
 
-        int FindLetter(int end) => end > 0 && text[end] == Nukta ? end - 1 : end;              // the dot below a letter is a character of its own
+        // The dot below a letter is a character of its own.
+        int FindLetter(int end) => end > 0 && text[end] == Nukta ? end - 1 : end;
     }
 
     /// <summary>
@@ -151,14 +161,17 @@ public sealed class HindiProcessor : ITextProcessor
     {
         ArgumentNullException.ThrowIfNull(value);
         ArgumentNullException.ThrowIfNull(replacement);
-        for (int i = value.IndexOf(Reph, StringComparison.Ordinal); i > 0; i = value.IndexOf(Reph, i + 1, StringComparison.Ordinal))
+        for (int i = IndexOfReph(0); i > 0; i = IndexOfReph(i + 1))
         {
             int start = i + Reph.Length, end = start + 1;
-            if (start == value.Length || char.IsWhiteSpace(value[start])) continue; // at the end of a word, the letter is not moved
+            // At the end of a word, the letter is not moved.
+            if (start == value.Length || char.IsWhiteSpace(value[start])) continue;
             while (end < value.Length && Marks.Contains(value[end])) end++;
             value = value[..i] + value[start..end] + replacement + value[end..];
         }
         return value;
+
+        int IndexOfReph(int from) => value.IndexOf(Reph, from, StringComparison.Ordinal);
     }
 
     public static string ReplaceFirstOccurrence(string value, string oldValue, string newValue)

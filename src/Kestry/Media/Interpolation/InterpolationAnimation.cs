@@ -38,27 +38,71 @@ public sealed class InterpolationAnimation : Component
     // ---- Creation ----
 
     /// <param name="canPause">Pauses the animation together with the game.</param>
-    public static InterpolationAnimation InterpolateObject(SceneObject animatedObj, Vector3 newPosition, Vector3 newAngle, Vector3 newScale, float duration,
-        InterpolationEaseInOutType easeInOutType, InterpolationCompleteDelegate? interpolationCompleteDelegate, bool canPause, bool useUnscaleTime)
+    public static InterpolationAnimation InterpolateObject(
+        SceneObject animatedObj,
+        Vector3 newPosition,
+        Vector3 newAngle,
+        Vector3 newScale,
+        float duration,
+        InterpolationEaseInOutType easeInOutType,
+        InterpolationCompleteDelegate? interpolationCompleteDelegate,
+        bool canPause,
+        bool useUnscaleTime)
     {
-        var animation = New(animatedObj.Transform, newPosition, newAngle, duration, easeInOutType, interpolationCompleteDelegate, canPause);
-        (animation._animatedObject, animation.NewLocalScale, animation._useUnscaledTime) = (animatedObj, newScale, useUnscaleTime);
+        var animation = New(
+            animatedObj.Transform,
+            newPosition,
+            newAngle,
+            duration,
+            easeInOutType,
+            interpolationCompleteDelegate,
+            canPause);
+        animation._animatedObject = animatedObj;
+        animation.NewLocalScale = newScale;
+        animation._useUnscaledTime = useUnscaleTime;
         return animation;
     }
 
-    public static InterpolationAnimation InterpolateCamera(Camera animatedCamera, Vector3 newPosition, Vector3 newAngle, float newSize, float duration,
-        InterpolationEaseInOutType easeInOutType, InterpolationCompleteDelegate? interpolationCompleteDelegate, bool canPause)
+    public static InterpolationAnimation InterpolateCamera(
+        Camera animatedCamera,
+        Vector3 newPosition,
+        Vector3 newAngle,
+        float newSize,
+        float duration,
+        InterpolationEaseInOutType easeInOutType,
+        InterpolationCompleteDelegate? interpolationCompleteDelegate,
+        bool canPause)
     {
-        var animation = New(animatedCamera.Transform, newPosition, newAngle, duration, easeInOutType, interpolationCompleteDelegate, canPause);
-        (animation._animatedCamera, animation.NewCameraSize) = (animatedCamera, newSize);
+        var animation = New(
+            animatedCamera.Transform,
+            newPosition,
+            newAngle,
+            duration,
+            easeInOutType,
+            interpolationCompleteDelegate,
+            canPause);
+        animation._animatedCamera = animatedCamera;
+        animation.NewCameraSize = newSize;
         return animation;
     }
 
-    private static InterpolationAnimation New(Transform animated, Vector3 position, Vector3 angle, float duration, InterpolationEaseInOutType ease, InterpolationCompleteDelegate? completed, bool canPause)
+    private static InterpolationAnimation New(
+        Transform animated,
+        Vector3 position,
+        Vector3 angle,
+        float duration,
+        InterpolationEaseInOutType ease,
+        InterpolationCompleteDelegate? completed,
+        bool canPause)
     {
-        var animation = Objects.New(animated.Name + "_interpolation", animated).KeepOutOfCopies().Add<InterpolationAnimation>();
-        (animation.NewPosition, animation.NewAngle, animation.Duration, animation.EaseInOutType) = (position, angle, duration, ease);
-        (animation.InterpolationCompleted, animation._canPause) = (completed, canPause);
+        var holder = Objects.New(animated.Name + "_interpolation", animated).KeepOutOfCopies();
+        var animation = holder.Add<InterpolationAnimation>();
+        animation.NewPosition = position;
+        animation.NewAngle = angle;
+        animation.Duration = duration;
+        animation.EaseInOutType = ease;
+        animation.InterpolationCompleted = completed;
+        animation._canPause = canPause;
         return animation;
     }
 
@@ -119,17 +163,26 @@ public sealed class InterpolationAnimation : Component
     private IEnumerator Move(Transform moved, Camera? camera)
     {
         yield return null;
-        var (position, angle, scale) = (IsLocal ? moved.LocalPosition : moved.Position, GetUniversalAngles(IsLocal ? moved.LocalEuler : moved.Euler, NewAngle), moved.LocalScale);
+        var position = IsLocal ? moved.LocalPosition : moved.Position;
+        var angle = GetUniversalAngles(IsLocal ? moved.LocalEuler : moved.Euler, NewAngle);
+        var scale = moved.LocalScale;
         var (size, fieldOfView) = camera is null ? default : (camera.OrthographicSize, camera.FieldOfView);
-        bool isAtTarget = position.IsAbout(NewPosition) && angle.IsAbout(NewAngle) && (camera is null ? scale.IsAbout(NewLocalScale) : size == NewCameraSize && fieldOfView == NewCameraSize);
+        bool hasTargetSize = camera is null
+            ? scale.IsAbout(NewLocalScale)
+            : size == NewCameraSize && fieldOfView == NewCameraSize;
+        bool isAtTarget = position.IsAbout(NewPosition) && angle.IsAbout(NewAngle) && hasTargetSize;
         for (float elapsed = 0; _isPaused || elapsed < Duration && !isAtTarget;)
         {
             if (!_isPaused)
             {
                 elapsed += Delta;
                 float ratio = GetInterpolationRatio(0, Duration, elapsed, EaseInOutType);
-                Place(GetInterpolationVector3(position, NewPosition, ratio), GetInterpolationVector3(angle, NewAngle, ratio), GetInterpolationVector3(scale, NewLocalScale, ratio),
-                    GetInterpolationFloat(size, NewCameraSize, ratio), GetInterpolationFloat(fieldOfView, NewCameraSize, ratio));
+                Place(
+                    GetInterpolationVector3(position, NewPosition, ratio),
+                    GetInterpolationVector3(angle, NewAngle, ratio),
+                    GetInterpolationVector3(scale, NewLocalScale, ratio),
+                    GetInterpolationFloat(size, NewCameraSize, ratio),
+                    GetInterpolationFloat(fieldOfView, NewCameraSize, ratio));
             }
             yield return null;
         }
@@ -161,12 +214,16 @@ public sealed class InterpolationAnimation : Component
         };
     }
 
-    public static float GetInterpolationFloat(float oldValue, float newValue, float ratio) => Maths.Lerp(oldValue, newValue, ratio);
-    public static Vector3 GetInterpolationVector3(Vector3 oldValue, Vector3 newValue, float ratio) => Maths.Lerp(oldValue, newValue, ratio);
+    public static float GetInterpolationFloat(float oldValue, float newValue, float ratio) =>
+        Maths.Lerp(oldValue, newValue, ratio);
+
+    public static Vector3 GetInterpolationVector3(Vector3 oldValue, Vector3 newValue, float ratio) =>
+        Maths.Lerp(oldValue, newValue, ratio);
 
     /// <summary>Adds or subtracts 360 degrees if the angle is not between 0 and 360.</summary>
     public static float GetUniversalAngle(float angle) => angle < 0 ? angle + 360 : angle > 360 ? angle - 360 : angle;
-    public static Vector3 GetUniversalAngles(Vector3 angles) => new(GetUniversalAngle(angles.X), GetUniversalAngle(angles.Y), GetUniversalAngle(angles.Z));
+    public static Vector3 GetUniversalAngles(Vector3 angles) =>
+        new(GetUniversalAngle(angles.X), GetUniversalAngle(angles.Y), GetUniversalAngle(angles.Z));
 
     /// <summary>
     /// Adds full turns to an angle, so that it differs from the other one by at most 180 degrees. A rotation between
@@ -175,11 +232,14 @@ public sealed class InterpolationAnimation : Component
     public static float GetUniversalAngle(float angle, float other)
     {
         float normalized = GetUniversalAngle(angle);
-        return Math.Abs(normalized - other) <= 180 ? normalized : normalized + 360 * MathF.Round((other - normalized) / 360);
+        if (Math.Abs(normalized - other) <= 180) return normalized;
+        return normalized + 360 * MathF.Round((other - normalized) / 360);
     }
 
-    public static Vector3 GetUniversalAngles(Vector3 angles, Vector3 other) =>
-        new(GetUniversalAngle(angles.X, other.X), GetUniversalAngle(angles.Y, other.Y), GetUniversalAngle(angles.Z, other.Z));
+    public static Vector3 GetUniversalAngles(Vector3 angles, Vector3 other) => new(
+        GetUniversalAngle(angles.X, other.X),
+        GetUniversalAngle(angles.Y, other.Y),
+        GetUniversalAngle(angles.Z, other.Z));
 }
 
 /// <summary>Pauses the <see cref="InterpolationAnimation"/> of its object together with the game.</summary>

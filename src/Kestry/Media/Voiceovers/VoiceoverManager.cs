@@ -83,15 +83,23 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     /// <param name="audioSource">Null for the narrator's audio source.</param>
     /// <param name="localeOverride">ID of a language that is preferred to the player's language.</param>
-    public void Play(VoiceoverResource? resource, Action<VoiceoverResource?>? onStart = null, Action<VoiceoverResource?>? onEnd = null, Action<VoiceoverResource?>? onPause = null,
-        Action<VoiceoverResource?>? onResume = null, Action<VoiceoverResource?>? onInterrupt = null, Action<VoiceoverResource?>? onIgnore = null, AudioSource? audioSource = null,
+    public void Play(
+        VoiceoverResource? resource,
+        Action<VoiceoverResource?>? onStart = null,
+        Action<VoiceoverResource?>? onEnd = null,
+        Action<VoiceoverResource?>? onPause = null,
+        Action<VoiceoverResource?>? onResume = null,
+        Action<VoiceoverResource?>? onInterrupt = null,
+        Action<VoiceoverResource?>? onIgnore = null,
+        AudioSource? audioSource = null,
         string? localeOverride = null)
     {
         if (resource == null) return;
         var pending = Find(_pendingVoiceovers, resource);
         if (pending is null)
         {
-            pending = new ManagedVoiceover(Copy(resource, localeOverride), audioSource != null ? audioSource : s_defaultAudioSource);
+            var source = audioSource != null ? audioSource : s_defaultAudioSource;
+            pending = new ManagedVoiceover(Copy(resource, localeOverride), source);
             _pendingVoiceovers.Add(pending);
         }
         // Repeated requests play the voiceover only once, but the callbacks of each request are called.
@@ -131,7 +139,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     }
 
     /// <summary>True if the voiceover was played recently, so that it would be ignored now.</summary>
-    public bool IsOnCooldown(VoiceoverResource resource) => _disabledVoiceovers.Exists(cooldown => cooldown.Resource.Equals(resource));
+    public bool IsOnCooldown(VoiceoverResource resource) =>
+        _disabledVoiceovers.Exists(cooldown => cooldown.Resource.Equals(resource));
 
     private VoiceoverResource Copy(VoiceoverResource resource, string? localeOverride)
     {
@@ -166,8 +175,13 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         foreach (var voiceover in _activeVoiceovers) voiceover.PlaybackTime += elapsed;
         for (int i = 0; i < _activeVoiceovers.Count; i++)
-            if (_activeVoiceovers[i] is var voiceover && (!IsEnabled || voiceover.PlaybackTime >= voiceover.PlaybackDuration)) End(voiceover, isStopped: false);
-        if (_activeVoiceovers.Count == 0) PlayNextInQueue();                      // the queue may have been waiting for a voiceover that has been removed
+        {
+            var voiceover = _activeVoiceovers[i];
+            bool isOver = !IsEnabled || voiceover.PlaybackTime >= voiceover.PlaybackDuration;
+            if (isOver) End(voiceover, isStopped: false);
+        }
+        // The queue may have been waiting for a voiceover that has been removed.
+        if (_activeVoiceovers.Count == 0) PlayNextInQueue();
     }
 
     private void UpdateCooldowns(double elapsed)
@@ -208,7 +222,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void UpdateVolume(Sounds kind, float volumeDuringVoiceover, double elapsed)
     {
         var group = AudioPause.GroupOf(kind);
-        group.Volume = Maths.MoveTowards(group.Volume, IsPlaying ? volumeDuringVoiceover : 1, FadeSpeed * (float)elapsed);
+        float volume = IsPlaying ? volumeDuringVoiceover : 1;
+        group.Volume = Maths.MoveTowards(group.Volume, volume, FadeSpeed * (float)elapsed);
     }
 
     private void StartQueueOrIgnore(ManagedVoiceover voiceover)
@@ -222,8 +237,10 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
             voiceover.WasQueued = _isQueueInUse = true;
             _queuedVoiceovers.Add(voiceover);
         }
-        else if (resource.IsForced || resource.Priority > current.Resource.Priority) Begin(voiceover, interrupted: current);
-        else Ignore(voiceover);
+        else if (resource.IsForced || resource.Priority > current.Resource.Priority)
+            Begin(voiceover, interrupted: current);
+        else
+            Ignore(voiceover);
     }
 
     // ---- Start of a voiceover ----
@@ -279,9 +296,11 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private void StartCooldown(VoiceoverResource resource)
     {
-        var disabled = resource is RandomVoiceover { DisableMode: DisableDurationMode.Individual } random ? random.Current : resource;
-        float duration = disabled is { DisableDuration: > 0 } ? disabled.DisableDuration : resource.DisableDuration;
-        if (disabled is null || duration <= 0 || _disabledVoiceovers.Exists(cooldown => cooldown.Resource.Equals(disabled))) return;
+        bool isIndividual = resource is RandomVoiceover { DisableMode: DisableDurationMode.Individual };
+        var disabled = isIndividual ? ((RandomVoiceover)resource).Current : resource;
+        if (disabled is null) return;
+        float duration = disabled.DisableDuration > 0 ? disabled.DisableDuration : resource.DisableDuration;
+        if (duration <= 0 || IsOnCooldown(disabled)) return;
         _disabledVoiceovers.Add(new(disabled, resource.PlaybackDuration + duration));
     }
 
@@ -310,11 +329,14 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         Guard.Raise(voiceover.OnEnd, voiceover.Resource);
         // OnEnded() unloads the clip, so don't call it if the same clip is still playing for another request.
-        if (!_activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), PlayedResource(voiceover)))) voiceover.Resource.OnEnded();
+        var ended = PlayedResource(voiceover);
+        bool isPlaying = _activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), ended));
+        if (!isPlaying) voiceover.Resource.OnEnded();
         Guard.Raise(VoiceoverEnded, voiceover);
     }
 
-    private static VoiceoverResource? PlayedResource(ManagedVoiceover voiceover) => voiceover.Resource is VoiceoverResourceCollection collection ? collection.Current : voiceover.Resource;
+    private static VoiceoverResource? PlayedResource(ManagedVoiceover voiceover) =>
+        voiceover.Resource is VoiceoverResourceCollection collection ? collection.Current : voiceover.Resource;
 
     private void PlayNextInQueue()
     {
@@ -392,7 +414,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     /// <summary>Forgets which voiceovers of each collection were played.</summary>
     /// <remarks>Sequences start again from their beginning.</remarks>
     public void ClearCached() => _cachedCollections.Clear();
-    public void ClearSpecificVOFromCache(VoiceoverResource voResource) => _cachedCollections.RemoveAll(cached => cached.Equals(voResource));
+    public void ClearSpecificVOFromCache(VoiceoverResource voResource) =>
+        _cachedCollections.RemoveAll(cached => cached.Equals(voResource));
 
     /// <summary>Stops and cancels all voiceovers without calling their callbacks.</summary>
     public void UnloadAllVoiceovers(bool unloadUnusedAssets = false)
@@ -408,12 +431,15 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         if (unloadUnusedAssets) Resources.UnloadUnused();
     }
 
-    private static void Remove(List<ManagedVoiceover> voiceovers, VoiceoverResource resource) => voiceovers.RemoveAll(voiceover =>
+    private static void Remove(List<ManagedVoiceover> voiceovers, VoiceoverResource resource)
     {
-        if (!voiceover.IsFor(resource)) return false;
-        voiceover.Destroy();
-        return true;
-    });
+        voiceovers.RemoveAll(voiceover =>
+        {
+            if (!voiceover.IsFor(resource)) return false;
+            voiceover.Destroy();
+            return true;
+        });
+    }
 
     private static void Clear(List<ManagedVoiceover> voiceovers)
     {
@@ -441,8 +467,13 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     // ---- Callbacks for voiceovers that were requested elsewhere ----
 
-    public void AddCallback(string clipName, Action<VoiceoverResource?>? onStart = null, Action<VoiceoverResource?>? onEnd = null, Action<VoiceoverResource?>? onPause = null,
-        Action<VoiceoverResource?>? onResume = null, Action<VoiceoverResource?>? onInterrupt = null)
+    public void AddCallback(
+        string clipName,
+        Action<VoiceoverResource?>? onStart = null,
+        Action<VoiceoverResource?>? onEnd = null,
+        Action<VoiceoverResource?>? onPause = null,
+        Action<VoiceoverResource?>? onResume = null,
+        Action<VoiceoverResource?>? onInterrupt = null)
     {
         if (Find(clipName) is not { } voiceover)
         {
@@ -457,8 +488,13 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         voiceover.OnInterrupt += onInterrupt;
     }
 
-    public void RemoveCallback(string clipName, Action<VoiceoverResource?>? onStart = null, Action<VoiceoverResource?>? onEnd = null, Action<VoiceoverResource?>? onPause = null,
-        Action<VoiceoverResource?>? onResume = null, Action<VoiceoverResource?>? onInterrupt = null)
+    public void RemoveCallback(
+        string clipName,
+        Action<VoiceoverResource?>? onStart = null,
+        Action<VoiceoverResource?>? onEnd = null,
+        Action<VoiceoverResource?>? onPause = null,
+        Action<VoiceoverResource?>? onResume = null,
+        Action<VoiceoverResource?>? onInterrupt = null)
     {
         if (Find(clipName) is not { } voiceover) return;
         voiceover.OnStart -= onStart;
@@ -477,8 +513,12 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
                 if (member is not null) Find(member.Name)?.ClearCallbacks();
     }
 
-    private ManagedVoiceover? Find(string clipName) =>
-        _activeVoiceovers.Concat(_pendingVoiceovers).Concat(_queuedVoiceovers).FirstOrDefault(voiceover => voiceover.Resource.AudioClip?.Name == clipName);
+    private ManagedVoiceover? Find(string clipName)
+    {
+        var requested = _activeVoiceovers.Concat(_pendingVoiceovers).Concat(_queuedVoiceovers);
+        return requested.FirstOrDefault(voiceover => voiceover.Resource.AudioClip?.Name == clipName);
+    }
 
-    private static ManagedVoiceover? Find(List<ManagedVoiceover> voiceovers, VoiceoverResource resource) => voiceovers.Find(voiceover => voiceover.IsFor(resource));
+    private static ManagedVoiceover? Find(List<ManagedVoiceover> voiceovers, VoiceoverResource resource) =>
+        voiceovers.Find(voiceover => voiceover.IsFor(resource));
 }

@@ -22,11 +22,13 @@ public enum DataServerCallbackMode { Single = 0, Additive = 1 }
 [UnscaledTime]
 public sealed class DataServerClient : SingletonComponent<DataServerClient>
 {
-    public const string HashKey = ":hash", GooglePlayPlatformName = "GooglePlay", iOSPlatformName = "iOS", AmazonPlatformName = "Amazon";
+    public const string HashKey = ":hash";
+    public const string GooglePlayPlatformName = "GooglePlay", iOSPlatformName = "iOS", AmazonPlatformName = "Amazon";
     public const int BatchRequestSize = 200;                 // documents per query
     public const float BatchTime = 1, RequestTimeout = 10;   // in seconds
 
-    private const string UnchangedResponse = HashKey + ":same", VersionKey = "CONFIG_VERSION", LogTag = nameof(DataServerClient);
+    private const string UnchangedResponse = HashKey + ":same";
+    private const string VersionKey = "CONFIG_VERSION", LogTag = nameof(DataServerClient);
 
     private static Action? s_onDataServerInitialized;
     private static DataServerClientCache? s_cache;
@@ -106,7 +108,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         s_onDataServerInitialized = null;
     }
 
-    private void OnConfigurationUpdated(DynamicConfiguration configuration) => _serverUrl = _configuration!.ProductionURL;
+    private void OnConfigurationUpdated(DynamicConfiguration configuration) =>
+        _serverUrl = _configuration!.ProductionURL;
 
     private void OnReachabilityChanged(bool isReachable)
     {
@@ -138,13 +141,18 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     public static string? GetResourcesFilePath(string key) => JsonFile.DefaultPathWithKey(key, appendPlatform: true);
     public static string? GetCacheFilePath(DataServerClientCache? cache, string key) => cache?.GetFilePath(key);
     /// <summary>Path of a readable copy of the document, which is only written on internal devices.</summary>
-    public static string? GetDebugFilePath(string key) => string.IsNullOrEmpty(key) ? null : Path.ChangeExtension(Cache.GetFilePath(key), ".debug.json");
+    public static string? GetDebugFilePath(string key) =>
+        string.IsNullOrEmpty(key) ? null : Path.ChangeExtension(Cache.GetFilePath(key), ".debug.json");
 
     /// <summary>Returns the last document from the server, or else the installed one.</summary>
     /// <remarks>Null if there is neither.</remarks>
     public JsonFile? CachedJsonFileForKey(string key) => GetLocalDocument(key);
 
-    internal static JsonFile? GetLocalDocument(string key) => ReadVerified(key) ?? (GetResourcesFilePath(key) is { } path ? JsonFileExtensions.ReadFile(path) : null);
+    internal static JsonFile? GetLocalDocument(string key)
+    {
+        if (ReadVerified(key) is { } document) return document;
+        return GetResourcesFilePath(key) is { } path ? JsonFileExtensions.ReadFile(path) : null;
+    }
 
     // Parses the text that was verified. The file is not read again, because it may have changed since then.
     private static JsonFile? ReadVerified(string key)
@@ -160,14 +168,18 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     /// True if the GDPR applies in the player's country or where the document was received before, and also while the
     /// country is unknown.
     /// </summary>
-    public static bool IsGdprComplianceRequired(string key) =>
-        DataServerClientLocale.IsUnknownCountryCode(ClientCountryCode) || DataServerClientLocale.IsGdprComplianceRequired([.. Cache.GetUsedCountryCodes(key), ClientCountryCode]);
+    public static bool IsGdprComplianceRequired(string key)
+    {
+        if (DataServerClientLocale.IsUnknownCountryCode(ClientCountryCode)) return true;
+        return DataServerClientLocale.IsGdprComplianceRequired([.. Cache.GetUsedCountryCodes(key), ClientCountryCode]);
+    }
 
     public static void DeleteFromCache(string key) => Cache.Delete(key);
 
     // ---- Queries ----
 
-    public static JsonFile GetJsonFileForKey(string key, Action<DataServerRequest>? callback) => GetJsonFileForKey(key, GetResourcesFilePath(key), callback);
+    public static JsonFile GetJsonFileForKey(string key, Action<DataServerRequest>? callback) =>
+        GetJsonFileForKey(key, GetResourcesFilePath(key), callback);
 
     /// <summary>Returns the document on this device, and asks the server for a newer one.</summary>
     public static JsonFile GetJsonFileForKey(string key, string? defaultPath, Action<DataServerRequest>? callback)
@@ -178,8 +190,11 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         return document;
     }
 
-    public static string? GetFilePathForKey(string key, Action<DataServerRequest>? callback) => GetFilePathForKey(key, GetResourcesFilePath(key), callback);
-    public static string? GetFilePathForKey(string key, string? defaultPath) => GetFilePathForKey(key, defaultPath, null);
+    public static string? GetFilePathForKey(string key, Action<DataServerRequest>? callback) =>
+        GetFilePathForKey(key, GetResourcesFilePath(key), callback);
+
+    public static string? GetFilePathForKey(string key, string? defaultPath) =>
+        GetFilePathForKey(key, defaultPath, null);
 
     public static string? GetFilePathForKey(string key, string? defaultPath, Action<DataServerRequest>? callback) =>
         IsOffline || RequestDocument(key, callback) is null ? defaultPath : Cache.GetFilePath(key);
@@ -197,8 +212,12 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         RemoveCanceled();
         var queued = _requests.GetValueOrDefault(request.Key);
-        if (!_isReportingFailure && (_isDestroyed || queued is not null && _callbackMode == DataServerCallbackMode.Single))
-            ReportFailure(request, DataServerRequestError.Duplicate, $"{LogTag}: Duplicate Request Already in Queue: {request.Key}");
+        bool isDuplicate = queued is not null && _callbackMode == DataServerCallbackMode.Single;
+        if (!_isReportingFailure && (_isDestroyed || isDuplicate))
+        {
+            string message = $"{LogTag}: Duplicate Request Already in Queue: {request.Key}";
+            ReportFailure(request, DataServerRequestError.Duplicate, message);
+        }
         else if (queued is null) _requests[request.Key] = request;
         else queued.RequestCallback = queued.RequestCallback - request.RequestCallback + request.RequestCallback;
         if (_isDestroyed || !_isInitialized || !HasUnsent) return;
@@ -254,13 +273,17 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     private string CreateAddress(ArrayList entries)
     {
-        var address = new StringBuilder(_serverUrl).Append("query?").AppendJoin('&', _parameters.Select(static parameter => $"{parameter.Key}={Uri.EscapeDataString(parameter.Value)}"));
+        var parameters = _parameters.Select(static pair => $"{pair.Key}={Uri.EscapeDataString(pair.Value)}");
+        var address = new StringBuilder(_serverUrl).Append("query?").AppendJoin('&', parameters);
         address.Append("&s=").Append(Uri.EscapeDataString(KestryJson.JSONEncode(entries)!.Replace(" ", "")));
         foreach (var provider in _parameterProviders)
+        {
             Guard.Run(() =>
             {
-                if (provider is { Key.Length: > 0, Value: { } value }) address.Append('&').Append(provider.Key).Append('=').Append(value);
+                if (provider is { Key.Length: > 0, Value: { } value })
+                    address.Append('&').Append(provider.Key).Append('=').Append(value);
             }, provider);
+        }
         return address.ToString();
     }
 
@@ -270,7 +293,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         {
             // Wait until BatchCycle() has ended. Otherwise, it would send the failed requests again every second.
             yield return null;
-            HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: \"{_serverUrl}\" is not a valid address of a server");
+            HandleSendingError(DataServerRequestError.ServerError,
+                $"{LogTag}: \"{_serverUrl}\" is not a valid address of a server");
             yield break;
         }
         _waitingForRequests++;
@@ -278,14 +302,20 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         using var request = WebRequest.Get(uri);
         yield return request.Send();
         _waitingForRequests = Math.Max(0, _waitingForRequests - 1);
-        if (request.Error.Length > 0) HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: Received error response from Data Server: {request.Error}");
-        else ParseData(request.Handler.Text);
+        if (request.Error.Length == 0)
+        {
+            ParseData(request.Handler.Text);
+            yield break;
+        }
+        HandleSendingError(DataServerRequestError.ServerError,
+            $"{LogTag}: Received error response from Data Server: {request.Error}");
     }
 
     // Reports an error after the timeout, but does not cancel the query: a later response is still used.
     protected override void Update()
     {
-        if (_waitingForRequests > 0 && Clock.UnscaledTime > _timeoutTime) HandleSendingError(DataServerRequestError.Unknown, $"{LogTag}: Request timeout:{RequestTimeout}");
+        if (_waitingForRequests > 0 && Clock.UnscaledTime > _timeoutTime)
+            HandleSendingError(DataServerRequestError.Unknown, $"{LogTag}: Request timeout:{RequestTimeout}");
     }
 
     // ---- Responses ----
@@ -301,8 +331,9 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
                 return;
             }
             bool hasLocationChanged = SaveLocation(response);
-            foreach (var entry in (response["query"] as Hashtable)?["s"] as ArrayList ?? [])
-                if (entry is string named && FindRequest(named) is { } request) Complete(request, response[request.Key]);
+            var entries = (response["query"] as Hashtable)?["s"] as ArrayList ?? [];
+            foreach (var entry in entries.OfType<string>())
+                if (FindRequest(entry) is { } request) Complete(request, response[request.Key]);
             if (hasLocationChanged) FilterStatusHandler.UpdateFilterStatuses();
         }
         finally
@@ -313,15 +344,21 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     // Finds the request for an entry in the server's response. The entry is the key of the request, but some servers
     // add the hash, as in "key:hash".
-    private DataServerRequest? FindRequest(string entry) =>
-        _requests.TryGetValue(entry, out var request) || entry.LastIndexOf(':') is > 0 and var colon && _requests.TryGetValue(entry[..colon], out request) ? request : null;
+    private DataServerRequest? FindRequest(string entry)
+    {
+        if (_requests.TryGetValue(entry, out var request)) return request;
+        int colon = entry.LastIndexOf(':');
+        return colon > 0 ? _requests.GetValueOrDefault(entry[..colon]) : null;
+    }
 
     /// <summary>Saves the location that the server has reported. Returns whether it has changed.</summary>
     private static bool SaveLocation(Hashtable response)
     {
         var location = response["IPLocationInfo"] as Hashtable;
-        if ((location is not null ? location["country_iso_code"] : response["ClientCountryCode"]) is not string { Length: > 0 } country) return false;
-        bool hasLocationChanged = Cache.Move(country, location?["subdivision_1_name"] is string { Length: > 0 } region ? region : CountryCodes.Unknown);
+        var code = location is not null ? location["country_iso_code"] : response["ClientCountryCode"];
+        if (code is not string { Length: > 0 } country) return false;
+        var region = location?["subdivision_1_name"] as string;
+        bool hasLocationChanged = Cache.Move(country, string.IsNullOrEmpty(region) ? CountryCodes.Unknown : region);
         Guard.Raise(LocaleUpdated, s_clientLocale);
         return hasLocationChanged;
     }
@@ -337,7 +374,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
                 request.SetError(DataServerRequestError.Ok, "");
                 break;
             case string:
-                request.SetError(DataServerRequestError.VerificationError, $"{LogTag}: Could not verify data for Key: {request.Key}");
+                request.SetError(DataServerRequestError.VerificationError,
+                    $"{LogTag}: Could not verify data for Key: {request.Key}");
                 break;
             case Hashtable table when table["error"] is string { Length: > 0 } error:
                 request.SetError(DataServerRequestError.Invalid, error);
@@ -345,7 +383,11 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         }
         // A response without a document is not an error: the server only has documents that replace those installed
         // with the app.
-        if (content is not null && string.IsNullOrEmpty(request.Data)) Log.WarnOnce($"{LogTag}: \"{request.Key}\" keeps its values: {request.ErrorMessage ?? "the response contains no document"}");
+        if (content is not null && string.IsNullOrEmpty(request.Data))
+        {
+            string reason = request.ErrorMessage ?? "the response contains no document";
+            Log.WarnOnce($"{LogTag}: \"{request.Key}\" keeps its values: {reason}");
+        }
         request.IsGdprComplianceRequired = IsGdprComplianceRequired(request.Key);
         _requests.Remove(request.Key);
         request.RequestComplete();
@@ -382,7 +424,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     private void RemoveCanceled()
     {
-        foreach (var request in _requests.Values.Where(static request => request.IsCanceled).ToArray()) _requests.Remove(request.Key);
+        var canceled = _requests.Values.Where(static request => request.IsCanceled).ToArray();
+        foreach (var request in canceled) _requests.Remove(request.Key);
     }
 
     /// <summary>Verifies a payload, which consists of a document, a NUL character and the server's signature.</summary>
@@ -400,7 +443,9 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         {
             using var key = RSA.Create();
             key.FromXmlString(services.PublicKey);
-            return key.VerifyData(Encoding.ASCII.GetBytes(document), bytes.AsSpan(0, length), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+            var data = Encoding.ASCII.GetBytes(document);
+            return key.VerifyData(
+                data, bytes.AsSpan(0, length), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
         }
         catch (CryptographicException e)
         {
