@@ -12,8 +12,8 @@ namespace Desktop;
 /// </remarks>
 internal sealed unsafe class Window : IDisposable
 {
-    private const float MaxFrameTime = 0.1f;                // seconds; after a longer frame, the game only advances by this time, so an interruption doesn't make it skip ahead
-    private const int MinimizedInterval = 100;              // milliseconds between two checks whether the window is still minimised
+    private const float MaxFrameTime = 0.1f;                // seconds; longer interruptions don't advance the game
+    private const int MinimizedInterval = 100;              // milliseconds between two checks of a minimised window
     private const float MinAspectRatio = 4 / 3f, MaxAspectRatio = 21 / 9f;
 
     private const int UsualFrameRate = 60;
@@ -25,9 +25,9 @@ internal sealed unsafe class Window : IDisposable
     private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
     private readonly DrawSchedule schedule = new();
     private double lastDraw;
-    private long frameStart;                                // the time at which the current frame should have begun, in nanoseconds
+    private long frameStart;                                // nanoseconds; when the current frame should have begun
     private bool wasFocused;
-    private SDL_WindowFlags state;                          // whether the window was maximised or full screen in the last frame
+    private SDL_WindowFlags state;                          // maximised or full screen in the last frame
     private SceneObject? textField;                         // the one for which the input method was opened
 
     public ScreenPainter Painter { get; }
@@ -59,7 +59,15 @@ internal sealed unsafe class Window : IDisposable
     /// On Wayland, also true while other windows cover this one completely. Compositors only report that nothing of it
     /// can be seen.
     /// </remarks>
-    public bool IsMinimized => Has(SDL_WindowFlags.SDL_WINDOW_MINIMIZED | (OperatingSystem.IsLinux() ? SDL_WindowFlags.SDL_WINDOW_OCCLUDED : 0));
+    public bool IsMinimized
+    {
+        get
+        {
+            var flags = SDL_WindowFlags.SDL_WINDOW_MINIMIZED;
+            if (OperatingSystem.IsLinux()) flags |= SDL_WindowFlags.SDL_WINDOW_OCCLUDED;
+            return Has(flags);
+        }
+    }
     public bool IsFocused => Has(SDL_WindowFlags.SDL_WINDOW_INPUT_FOCUS);
     /// <summary>The user can also change this with the desktop's own keys and buttons.</summary>
     private bool IsFullScreen => Has(SDL_WindowFlags.SDL_WINDOW_FULLSCREEN);
@@ -88,8 +96,14 @@ internal sealed unsafe class Window : IDisposable
         this.isHidden = isHidden;
         Begin();
         var size = isSizeSaved ? WindowSize.Restore() : new(width, height);
-        if (!WaylandConnection.BeginCall()) SessionEnd.SaveAndExit(exitCode: 0);          // without a connection, the library could hang or crash
-        window = SDL_CreateWindow(title, (int)size.X, (int)size.Y, SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_HIDDEN | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY);
+        // Without a connection, the library could hang or crash.
+        if (!WaylandConnection.BeginCall()) SessionEnd.SaveAndExit(exitCode: 0);
+        const SDL_WindowFlags flags =
+            SDL_WindowFlags.SDL_WINDOW_OPENGL
+            | SDL_WindowFlags.SDL_WINDOW_HIDDEN
+            | SDL_WindowFlags.SDL_WINDOW_RESIZABLE
+            | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
+        window = SDL_CreateWindow(title, (int)size.X, (int)size.Y, flags);
         context = window == null ? null : SDL_GL_CreateContext(window);
         if (context == null && window != null && OperatingSystem.IsLinux())
         {
@@ -124,8 +138,10 @@ internal sealed unsafe class Window : IDisposable
     private static void Begin()
     {
         WindowLibrary.Load();
-        if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO)) throw new NotSupportedException($"no window can be opened: is there a display? ({SDL_GetError()})");
-        if (SDL_GetCurrentVideoDriver() == "wayland") WaylandConnection.Watch();       // even opening the window hangs if the connection is lost
+        if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO))
+            throw new NotSupportedException($"no window can be opened: is there a display? ({SDL_GetError()})");
+        // Even opening the window hangs if the connection is lost.
+        if (SDL_GetCurrentVideoDriver() == "wayland") WaylandConnection.Watch();
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_PROFILE_MASK, (int)SDL_GLProfile.SDL_GL_CONTEXT_PROFILE_CORE);
@@ -138,7 +154,14 @@ internal sealed unsafe class Window : IDisposable
     /// Whether the driver is new enough. If it is very old, the library opens a window with an older version of OpenGL,
     /// and reports no error.
     /// </summary>
-    private static bool HasOpenGL31 => Version.TryParse(Marshal.PtrToStringUTF8(Gl.GetString(Gl.Version))?.Split(' ')[0], out var version) && version >= new Version(3, 1);
+    private static bool HasOpenGL31
+    {
+        get
+        {
+            var text = Marshal.PtrToStringUTF8(Gl.GetString(Gl.Version))?.Split(' ')[0];
+            return Version.TryParse(text, out var version) && version >= new Version(3, 1);
+        }
+    }
 
     private static void EndWithOldDriver()
     {
@@ -146,11 +169,16 @@ internal sealed unsafe class Window : IDisposable
         StartupError.ShowAndExit(StartupError.OldDriver);
     }
 
-    public void ToggleFullScreen() => Display.Main.Resize(Display.Main.RenderingSize, IsFullScreen ? FullScreenMode.Windowed : FullScreenMode.FullScreenWindow);
+    public void ToggleFullScreen()
+    {
+        var mode = IsFullScreen ? FullScreenMode.Windowed : FullScreenMode.FullScreenWindow;
+        Display.Main.Resize(Display.Main.RenderingSize, mode);
+    }
 
     public void BringToFront()
     {
-        if (Has(SDL_WindowFlags.SDL_WINDOW_MINIMIZED)) SDL_RestoreWindow(window);      // on Wayland, this would make a maximised window smaller
+        // On Wayland, restoring would make a maximised window smaller.
+        if (Has(SDL_WindowFlags.SDL_WINDOW_MINIMIZED)) SDL_RestoreWindow(window);
         SDL_RaiseWindow(window);
     }
 
@@ -168,14 +196,9 @@ internal sealed unsafe class Window : IDisposable
             WaylandConnection.EndCall();
         }
         SDL_Event next;
-        while (Poll(&next))
-            if (next.Type == SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED && CanBeCloseButton) Guard.Raise(CloseButtonClicked);
-            else if (next.Type is SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED or SDL_EventType.SDL_EVENT_QUIT) IsClosing = true;
-            else if (next.Type is >= SDL_EventType.SDL_EVENT_DISPLAY_FIRST and <= SDL_EventType.SDL_EVENT_DISPLAY_LAST) FitMonitor();
-            else if (next.Type == SDL_EventType.SDL_EVENT_WINDOW_RESIZED) ReturnToMonitor();
-            else Guard.Raise(InputReceived, next);
+        while (Poll(&next)) Process(next);
         IsClosing |= WaylandConnection.IsLost;
-        UpdateSize();                                       // must be called before the frame is laid out; otherwise, the image would not fit the window
+        UpdateSize();                                       // before the layout, so that the image fits the window
         if (!ReferenceEquals(Input.Devices.TextField, textField)) UpdateTextInput();
         float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
         lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
@@ -189,7 +212,36 @@ internal sealed unsafe class Window : IDisposable
     /// <remarks>
     /// The cursor is hidden after a touch, because a touch screen doesn't tell where the next finger is.
     /// </remarks>
-    private bool CanBeCloseButton => (SDL_GetModState() & SDL_Keymod.SDL_KMOD_ALT) == 0 && (SDL_GetMouseFocus() != window || !SDL_CursorVisible());
+    private bool CanBeCloseButton
+    {
+        get
+        {
+            if ((SDL_GetModState() & SDL_Keymod.SDL_KMOD_ALT) != 0) return false;
+            return SDL_GetMouseFocus() != window || !SDL_CursorVisible();
+        }
+    }
+
+    private void Process(SDL_Event received)
+    {
+        switch (received.Type)
+        {
+            case SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED when CanBeCloseButton:
+                Guard.Raise(CloseButtonClicked);
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED or SDL_EventType.SDL_EVENT_QUIT:
+                IsClosing = true;
+                break;
+            case >= SDL_EventType.SDL_EVENT_DISPLAY_FIRST and <= SDL_EventType.SDL_EVENT_DISPLAY_LAST:
+                FitMonitor();
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_RESIZED:
+                ReturnToMonitor();
+                break;
+            default:
+                Guard.Raise(InputReceived, received);
+                break;
+        }
+    }
 
     /// <summary>Returns false if there is no further event.</summary>
     private static bool Poll(SDL_Event* next)
@@ -221,7 +273,13 @@ internal sealed unsafe class Window : IDisposable
         }
         var bounds = ScreenBounds.Of(textField) ?? default;
         var corner = (bounds.Middle + Area.Position - new Vector2(bounds.Size / 2, 0)) / PixelsPerPoint;
-        var area = new SDL_Rect { x = (int)corner.X, y = (int)(Size.Y / PixelsPerPoint - corner.Y), w = (int)(bounds.Size / PixelsPerPoint), h = 1 };
+        var area = new SDL_Rect
+        {
+            x = (int)corner.X,
+            y = (int)(Size.Y / PixelsPerPoint - corner.Y),
+            w = (int)(bounds.Size / PixelsPerPoint),
+            h = 1
+        };
         SDL_SetTextInputArea(window, &area, 0);
         SDL_StartTextInput(window);
     }
@@ -231,8 +289,9 @@ internal sealed unsafe class Window : IDisposable
     {
         get
         {
-            var mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));      // null while all monitors are off
-            return mode != null && mode->refresh_rate >= 1 ? (int)mode->refresh_rate : UsualFrameRate;     // virtual displays report 0
+            var mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));
+            bool isKnown = mode != null && mode->refresh_rate >= 1;     // null while all monitors are off, 0 if virtual
+            return isKnown ? (int)mode->refresh_rate : UsualFrameRate;
         }
     }
 
@@ -247,7 +306,8 @@ internal sealed unsafe class Window : IDisposable
     {
         // By default, the limit is the monitor's refresh rate. With vertical synchronisation, it is a little higher, so
         // that it has no effect if that works.
-        float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(UsualFrameRate, RefreshRate) * (HasVerticalSync ? 1.1f : 1);
+        float limit = FrameLoop.TargetFrameRate;
+        if (limit <= 0) limit = Math.Max(UsualFrameRate, RefreshRate) * (HasVerticalSync ? 1.1f : 1);
         // In the background, the game is only updated as often as it is drawn. Benchmarks set a frame rate of their
         // own, which applies there, too.
         bool isInBackground = !isHidden && !IsFocused && FrameLoop.TargetFrameRate <= 0;
@@ -270,15 +330,21 @@ internal sealed unsafe class Window : IDisposable
         if (!isHidden && !schedule.Begin(now, refreshRate, frameRate))
         {
             // No new image is due yet, so show the last one again. Present waits for the next refresh of the display,
-            // so the next image is drawn in time for the refresh after that.
-            if (frameRate == UsualFrameRate && Painter.HasWholeImage) Present();        // not necessary at a lower frame rate, which is used in the background and for testing
+            // so the next image is drawn in time for the refresh after that. This is not necessary at a lower frame
+            // rate, which is used in the background and for testing.
+            if (frameRate == UsualFrameRate && Painter.HasWholeImage) Present();
             return;
         }
         // Slow frames lower the resolution. In the background, frames are slow on purpose, so they are not counted.
         // They are not counted in a hidden window either, because its images must not depend on the speed of the
         // machine.
-        if (isFocused && wasFocused && !isHidden) Painter.AddFrameTime((float)(now - lastDraw), Math.Max(DrawSchedule.IntervalFor(refreshRate, frameRate), 1f / UsualFrameRate));
-        (lastDraw, wasFocused) = (now, isFocused);
+        if (isFocused && wasFocused && !isHidden)
+        {
+            float interval = Math.Max(DrawSchedule.IntervalFor(refreshRate, frameRate), 1f / UsualFrameRate);
+            Painter.AddFrameTime((float)(now - lastDraw), interval);
+        }
+        lastDraw = now;
+        wasFocused = isFocused;
         Painter.Draw();
         Present();
     }
@@ -299,7 +365,8 @@ internal sealed unsafe class Window : IDisposable
         var newSize = new Vector2(width, height);
         if (isSizeSaved) SaveChanges(isResized: newSize != Size);
         Size = newSize;
-        var imageSize = Vector2.Min(Size, new(MathF.Round(Size.Y * MaxAspectRatio), MathF.Round(Size.X / MinAspectRatio)));
+        var maxSize = new Vector2(MathF.Round(Size.Y * MaxAspectRatio), MathF.Round(Size.X / MinAspectRatio));
+        var imageSize = Vector2.Min(Size, maxSize);
         var corner = (Size - imageSize) / 2;
         Area = new((int)corner.X, (int)corner.Y, imageSize.X, imageSize.Y);
         if (Display.Main.RenderingSize == imageSize) return;
@@ -310,7 +377,8 @@ internal sealed unsafe class Window : IDisposable
     /// <summary>Saves the size and the state of the window for the next start, if they have changed.</summary>
     private void SaveChanges(bool isResized)
     {
-        var newState = SDL_GetWindowFlags(window) & (SDL_WindowFlags.SDL_WINDOW_MAXIMIZED | SDL_WindowFlags.SDL_WINDOW_FULLSCREEN);
+        const SDL_WindowFlags saved = SDL_WindowFlags.SDL_WINDOW_MAXIMIZED | SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
+        var newState = SDL_GetWindowFlags(window) & saved;
         if (IsMinimized) return;                            // a minimised window doesn't tell whether it was maximised
         if (newState != state) WindowSize.SaveState(Has(SDL_WindowFlags.SDL_WINDOW_MAXIMIZED), IsFullScreen);
         state = newState;
@@ -323,7 +391,8 @@ internal sealed unsafe class Window : IDisposable
     private void Resize(Vector2 size, FullScreenMode mode)
     {
         bool isFull = mode != FullScreenMode.Windowed;
-        if (IsFullScreen != isFull) SDL_SetWindowFullscreen(window, isFull);       // leaving full screen also restores the previous size of the window
+        // Leaving full screen also restores the previous size of the window.
+        if (IsFullScreen != isFull) SDL_SetWindowFullscreen(window, isFull);
         else if (!isFull) SDL_SetWindowSize(window, (int)(size.X / PixelsPerPoint), (int)(size.Y / PixelsPerPoint));
     }
 
@@ -336,7 +405,8 @@ internal sealed unsafe class Window : IDisposable
         int width, height;
         SDL_GetWindowSize(window, &width, &height);
         SDL_Rect monitor;
-        if (!IsFullScreen && SDL_GetDisplayBounds(SDL_GetDisplayForWindow(window), &monitor) && (width > monitor.w || height > monitor.h)) SDL_MaximizeWindow(window);
+        if (IsFullScreen || !SDL_GetDisplayBounds(SDL_GetDisplayForWindow(window), &monitor)) return;
+        if (width > monitor.w || height > monitor.h) SDL_MaximizeWindow(window);
     }
 
     /// <summary>
@@ -349,7 +419,9 @@ internal sealed unsafe class Window : IDisposable
         SDL_GetWindowSize(window, &width, &height);
         var middle = new SDL_Point { x = (int)Position.X + width / 2, y = (int)Position.Y + height / 2 };
         SDL_Rect nearest;
-        if (SDL_GetDisplayBounds(SDL_GetDisplayForPoint(&middle), &nearest) && !SDL_PointInRect(&middle, &nearest)) SDL_SetWindowPosition(window, (int)SDL_WINDOWPOS_CENTERED, (int)SDL_WINDOWPOS_CENTERED);
+        if (!SDL_GetDisplayBounds(SDL_GetDisplayForPoint(&middle), &nearest)) return;
+        if (SDL_PointInRect(&middle, &nearest)) return;
+        SDL_SetWindowPosition(window, (int)SDL_WINDOWPOS_CENTERED, (int)SDL_WINDOWPOS_CENTERED);
     }
 
     private bool Has(SDL_WindowFlags flag) => (SDL_GetWindowFlags(window) & flag) != 0;
@@ -364,10 +436,13 @@ internal sealed unsafe class Window : IDisposable
 
     private void SetIcon()
     {
-        if (OperatingSystem.IsMacOS() || Resources.Load<Texture>("Textures/Icon") is not { } texture) return;       // on macOS, the icon belongs to the app
+        if (OperatingSystem.IsMacOS()) return;              // the icon belongs to the app
+        if (Resources.Load<Texture>("Textures/Icon") is not { } texture) return;
         fixed (Color32* pixels = texture.ReadOnlyPixels)
         {
-            var icon = SDL_CreateSurfaceFrom(texture.Width, texture.Height, SDL_PIXELFORMAT_RGBA32, (nint)pixels, texture.Width * sizeof(Color32));
+            int rowLength = texture.Width * sizeof(Color32);
+            var icon = SDL_CreateSurfaceFrom(
+                texture.Width, texture.Height, SDL_PIXELFORMAT_RGBA32, (nint)pixels, rowLength);
             var upright = SDL_DuplicateSurface(icon);       // the first row of a texture is the lowest one
             SDL_FlipSurface(upright, SDL_FlipMode.SDL_FLIP_VERTICAL);
             SDL_SetWindowIcon(window, upright);

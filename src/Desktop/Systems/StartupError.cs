@@ -93,7 +93,11 @@ internal static partial class StartupError
         dialog.Show();
     }
 
-    private static string Translate(Dictionary<string, string> texts) => Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"]));
+    private static string Translate(Dictionary<string, string> texts)
+    {
+        string language = CultureInfo.CurrentUICulture.TwoLetterISOLanguageName;
+        return Format(texts.GetValueOrDefault(language, texts["en"]));
+    }
 
     /// <summary>
     /// Shows a text in the terminal and in a dialog of the system, and waits until the dialog is closed.
@@ -104,9 +108,19 @@ internal static partial class StartupError
     public static void Show(string text, string english)
     {
         Console.Error.WriteLine(text);
-        if (OperatingSystem.IsWindows()) _ = MessageBox(0, text, App.ProductName, 0);
-        else if (OperatingSystem.IsMacOS()) Run("osascript", "-e", "on run argv", "-e", "display alert (item 1 of argv)", "-e", "end run", text);
-        else if (!Run("zenity", "--info", "--no-markup", "--title", App.ProductName, "--text", text) && !Run("kdialog", "--title", App.ProductName, "--msgbox", text)) ShowPlain(text, english);
+        if (OperatingSystem.IsWindows())
+        {
+            _ = MessageBox(0, text, App.ProductName, 0);
+            return;
+        }
+        if (OperatingSystem.IsMacOS())
+        {
+            Run("osascript", "-e", "on run argv", "-e", "display alert (item 1 of argv)", "-e", "end run", text);
+            return;
+        }
+        if (Run("zenity", "--info", "--no-markup", "--title", App.ProductName, "--text", text)) return;
+        if (Run("kdialog", "--title", App.ProductName, "--msgbox", text)) return;
+        ShowPlain(text, english);
     }
 
     private static string Format(string text) => string.Format(text, App.ProductName, App.UserFolder);

@@ -11,34 +11,43 @@ public class DialogPromptView : KUIView
 {
     private const int PhoneTextSize = 50;
     private const float MaxPhoneSize = 6;                   // display diagonal in inches
-    private const float VerticalMargin = 32;                // free space above and below the panel, because the close button extends beyond the panel's edge
-    private const float UnreachableCloseButtonScale = 1.25f; // without internet, the close button is larger, because it is the only button that still works
+    private const float VerticalMargin = 32;                // the close button extends beyond the panel's edge
+    /// <summary>Without internet, the close button is larger, because it is the only one that still works.</summary>
+    private const float UnreachableCloseButtonScale = 1.25f;
     private const string NoInternetPopupMsgKey = "NO_INTERNET_POPUP_MSG";
 
     public static new class FlowParameterKeys
     {
         public const string DynamicButtons = "DYNAMIC_BUTTONS", DynamicContent = "DYNAMIC_CONTENT";
-        public const string IsBackgroundButtonEnabled = "IS_BACKGROUND_BUTTON_ENABLED", IsOverlayEnabled = "IS_OVERLAY_ENABLED";
-        public const string IsLocalized = "IS_LOCALIZED", IsCloseButtonActive = "IS_CLOSE_BUTTON_ACTIVE", IsInternetEnabled = "IS_INTERNET_ENABLED";
+        public const string IsBackgroundButtonEnabled = "IS_BACKGROUND_BUTTON_ENABLED";
+        public const string IsCancelButtonEnabled = "IS_CANCEL_BUTTON_ENABLED";
+        public const string IsCloseButtonActive = "IS_CLOSE_BUTTON_ACTIVE";
+        public const string IsConfirmButtonEnabled = "IS_CONFIRM_BUTTON_ENABLED";
+        public const string IsInternetEnabled = "IS_INTERNET_ENABLED";
+        public const string IsLocalized = "IS_LOCALIZED";
+        public const string IsOverlayEnabled = "IS_OVERLAY_ENABLED";
         public const string StaysOpen = "STAYS_OPEN";
-        public const string IsConfirmButtonEnabled = "IS_CONFIRM_BUTTON_ENABLED", IsCancelButtonEnabled = "IS_CANCEL_BUTTON_ENABLED";
 
         public static class Actions
         {
-            public const string Cancelled = "CANCELLED_ACTION", Closed = "CLOSED_ACTION", Confirmed = "CONFIRMED_ACTION", Opened = "OPENED_ACTION";
+            public const string Cancelled = "CANCELLED_ACTION", Closed = "CLOSED_ACTION";
+            public const string Confirmed = "CONFIRMED_ACTION", Opened = "OPENED_ACTION";
         }
 
         public static class Text
         {
             public const string NoButton = "NO_BUTTON", YesButton = "YES_BUTTON";
-            public const string Message = "MESSAGE", Title = "TITLE", ScrollableMessage = "SCROLLABLE_MESSAGE", SizeOverride = "TEXT_SIZE_OVERRIDE";
+            public const string Message = "MESSAGE", Title = "TITLE";
+            public const string ScrollableMessage = "SCROLLABLE_MESSAGE", SizeOverride = "TEXT_SIZE_OVERRIDE";
         }
     }
 
-    [Authored] private KUIButton? _backgroundButton = null, _cancelButton = null, _closeButton = null, _confirmButton = null;
+    [Authored] private KUIButton? _backgroundButton = null, _cancelButton = null;
+    [Authored] private KUIButton? _closeButton = null, _confirmButton = null;
     [Authored] private KUIText? _message = null, _title = null;
     [Authored] private KUITextContent? _scrollableMessage = null;
-    [Authored] private LayoutRect? _buttonsContainer = null, _messageContainer = null, _scrollableMessageContainer = null, _titleContainer = null;
+    [Authored] private LayoutRect? _buttonsContainer = null, _messageContainer = null;
+    [Authored] private LayoutRect? _scrollableMessageContainer = null, _titleContainer = null;
     [Authored] private SceneObject? _overlay = null;
     [Authored] private bool _shouldCloseOnFocusGain = true;
 
@@ -66,7 +75,8 @@ public class DialogPromptView : KUIView
         SetupActions();
         SetupButtons();
         SetupContent();
-        if (!GetParameterValue<bool>(FlowParameterKeys.IsInternetEnabled) || KestryInternetReachability.IsInstanceNull) return;
+        bool needsInternet = GetParameterValue<bool>(FlowParameterKeys.IsInternetEnabled);
+        if (!needsInternet || KestryInternetReachability.IsInstanceNull) return;
         KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
         if (KestryInternetReachability.NetworkReachability == Reachability.None) OnReachabilityChanged(false);
     }
@@ -81,7 +91,8 @@ public class DialogPromptView : KUIView
     {
         base.OnFocusGain();
         // When the player returns from a view that this dialog has opened, close the dialog as well.
-        if (_shouldCloseOnFocusGain && !FlowManager.IsInstanceNull && FlowManager.Instance.LastActiveViewKey != FromViewKey) CloseView();
+        if (!_shouldCloseOnFocusGain || FlowManager.IsInstanceNull) return;
+        if (FlowManager.Instance.LastActiveViewKey != FromViewKey) CloseView();
     }
 
     protected override void OnViewClosed()
@@ -120,23 +131,29 @@ public class DialogPromptView : KUIView
 
     private void SetupButtons()
     {
-        if (_backgroundButton != null) _backgroundButton.Enabled = GetParameterValue<bool>(FlowParameterKeys.IsBackgroundButtonEnabled);
-        var dynamicButtons = GetParameterValue<Dictionary<string, Action>>(FlowParameterKeys.DynamicButtons);
-        bool canCancel = GetParameterValue<bool>(FlowParameterKeys.IsCancelButtonEnabled), canConfirm = GetParameterValue<bool>(FlowParameterKeys.IsConfirmButtonEnabled);
-        if (canCancel || canConfirm || dynamicButtons is { Count: > 0 })
+        if (_backgroundButton != null)
+            _backgroundButton.Enabled = GetParameterValue<bool>(FlowParameterKeys.IsBackgroundButtonEnabled);
+        var dynamicButtons = GetParameterValue<Dictionary<string, Action>>(FlowParameterKeys.DynamicButtons) ?? [];
+        bool canCancel = GetParameterValue<bool>(FlowParameterKeys.IsCancelButtonEnabled);
+        bool canConfirm = GetParameterValue<bool>(FlowParameterKeys.IsConfirmButtonEnabled);
+        bool hasButtons = canCancel || canConfirm || dynamicButtons.Count > 0;
+        if (hasButtons)
         {
             // The additional buttons are copies of the confirm button, so create them before it gets its own text.
-            foreach (var (text, action) in dynamicButtons ?? []) CreateButton(text, action);
-            SetupButton(_cancelButton, canCancel, GetFlowParameterText(FlowParameterKeys.Text.NoButton), OnCancelButtonReleased);
-            SetupButton(_confirmButton, canConfirm, GetFlowParameterText(FlowParameterKeys.Text.YesButton), OnConfirmButtonReleased);
+            foreach (var (text, action) in dynamicButtons) CreateButton(text, action);
+            var cancelText = GetFlowParameterText(FlowParameterKeys.Text.NoButton);
+            var confirmText = GetFlowParameterText(FlowParameterKeys.Text.YesButton);
+            SetupButton(_cancelButton, canCancel, cancelText, OnCancelButtonReleased);
+            SetupButton(_confirmButton, canConfirm, confirmText, OnConfirmButtonReleased);
         }
         else SetActive(_buttonsContainer, false);
 
         if (_closeButton == null) return;
         // By default, a dialog has a close button only if it has no other buttons. This way, the player can always
         // leave it.
-        bool showsCloseButton = Parameters.ContainsKey(FlowParameterKeys.IsCloseButtonActive) ? GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)
-            : !canCancel && !canConfirm && dynamicButtons is not { Count: > 0 };
+        bool showsCloseButton = Parameters.ContainsKey(FlowParameterKeys.IsCloseButtonActive)
+            ? GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)
+            : !hasButtons;
         _closeButton.Object.SetActive(showsCloseButton);
         _closeButton.Released -= OnCloseButtonReleased;
         _closeButton.Released += OnCloseButtonReleased;
@@ -178,7 +195,8 @@ public class DialogPromptView : KUIView
             LimitSize(_title);
         }
 
-        foreach (var item in GetParameterValue<List<LayoutRect>>(FlowParameterKeys.DynamicContent) ?? []) AddDynamicContent(item);
+        var content = GetParameterValue<List<LayoutRect>>(FlowParameterKeys.DynamicContent) ?? [];
+        foreach (var item in content) AddDynamicContent(item);
         if (_overlay != null) _overlay.SetActive(GetParameterValue<bool>(FlowParameterKeys.IsOverlayEnabled));
         ShowMessage(GetFlowParameterText(FlowParameterKeys.Text.Message), IsLocalized);
     }
@@ -189,17 +207,20 @@ public class DialogPromptView : KUIView
     {
         var longMessage = GetFlowParameterText(FlowParameterKeys.Text.ScrollableMessage);
         ShowMessages(message, isLocalized, Localize(longMessage, IsLocalized));
-        if (longMessage.Length == 0 && _scrollableMessage != null && IsTooHigh()) ShowMessages("", isLocalized, Localize(message, isLocalized));
+        if (longMessage.Length == 0 && _scrollableMessage != null && IsTooHigh())
+            ShowMessages("", isLocalized, Localize(message, isLocalized));
     }
 
     private void ShowMessages(string message, bool isLocalized, string longMessage)
     {
         // The message container stays visible without a message if it has other content, which was added with
         // DialogBuilder.AddContent.
-        SetActive(_messageContainer, message.Length > 0 || GetParameter(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
+        bool hasContent = GetParameter(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 };
+        SetActive(_messageContainer, message.Length > 0 || hasContent);
         // Hide the label of an empty message, because it would leave a blank line.
         if (_message != null) _message.Object.SetActive(message.Length > 0);
-        SetText(_message, "", isLocalized: true);            // removes the old localization key; otherwise the next change of the language would restore the old message
+        // Remove the old localization key. Otherwise, the next change of the language would restore the old message.
+        SetText(_message, "", isLocalized: true);
         SetText(_message, message, isLocalized);
         if (message.Length > 0) LimitSize(_message);
         SetActive(_scrollableMessageContainer, longMessage.Length > 0);
@@ -208,7 +229,8 @@ public class DialogPromptView : KUIView
 
     private bool IsTooHigh()
     {
-        if (_messageContainer?.ParentRect is not { } panel || panel.Object.InParents<Canvas>()?.Transform is not LayoutRect canvas) return false;
+        if (_messageContainer?.ParentRect is not { } panel) return false;
+        if (panel.Object.InParents<Canvas>()?.Transform is not LayoutRect canvas) return false;
         Layout.RebuildNow(panel);
         return panel.Size.Y > canvas.Size.Y - 2 * VerticalMargin;
     }
@@ -243,9 +265,13 @@ public class DialogPromptView : KUIView
     private void OnReachabilityChanged(bool isReachable)
     {
         var message = Localize(GetFlowParameterText(FlowParameterKeys.Text.Message), IsLocalized);
-        ShowMessage(isReachable ? message : $"{KUIText.GetLocalizedText(NoInternetPopupMsgKey, "")}\n\n{message}", isLocalized: false);
-        if (_confirmButton != null && GetFlowParameterText(FlowParameterKeys.Text.YesButton).Length > 0) _confirmButton.Interactable = isReachable;
-        if (_closeButton != null) _closeButton.Transform.LocalScale = isReachable ? Vector3.One : new(UnreachableCloseButtonScale, UnreachableCloseButtonScale, 1);
+        if (!isReachable) message = $"{KUIText.GetLocalizedText(NoInternetPopupMsgKey, "")}\n\n{message}";
+        ShowMessage(message, isLocalized: false);
+        if (_confirmButton != null && GetFlowParameterText(FlowParameterKeys.Text.YesButton).Length > 0)
+            _confirmButton.Interactable = isReachable;
+        if (_closeButton == null) return;
+        float scale = isReachable ? 1 : UnreachableCloseButtonScale;
+        _closeButton.Transform.LocalScale = new(scale, scale, 1);
     }
 
     // ---- Texts ----
@@ -254,9 +280,11 @@ public class DialogPromptView : KUIView
     /// Turns each backslash followed by an "n" into a line break, because remote configuration writes line breaks like
     /// that.
     /// </summary>
-    private string GetFlowParameterText(string key) => GetParameter(key) is string text ? text.Replace("\\n", "\n") : "";
+    private string GetFlowParameterText(string key) =>
+        GetParameter(key) is string text ? text.Replace("\\n", "\n") : "";
 
-    private static string Localize(string text, bool isLocalized) => isLocalized && text.Length > 0 ? KUIText.GetLocalizedText(text, "")! : text;
+    private static string Localize(string text, bool isLocalized) =>
+        isLocalized && text.Length > 0 ? KUIText.GetLocalizedText(text, "")! : text;
 
     private static void SetText(KUIText? label, string text, bool isLocalized)
     {
@@ -278,7 +306,8 @@ public class DialogPromptView : KUIView
         label.MaxSize = size > 0 ? size : PhoneTextSize;
     }
 
-    private static bool IsTablet => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { PhysicalSize: > MaxPhoneSize };
+    private static bool IsTablet =>
+        CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { PhysicalSize: > MaxPhoneSize };
 
     private static void SetActive(LayoutRect? container, bool isActive)
     {

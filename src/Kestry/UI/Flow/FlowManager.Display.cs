@@ -9,7 +9,12 @@ public sealed partial class FlowManager
 {
     /// <summary>The progress of an action, from the call that triggers it until its view is displayed.</summary>
     /// <remarks>No other action starts in the meantime.</remarks>
-    private sealed record ViewTransition(ActionNode Action, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? From)
+    private sealed record ViewTransition(
+        ActionNode Action,
+        Dictionary<string, object?>? Parameters,
+        OnViewDisplayed? Displayed,
+        LoadMode Mode,
+        ViewNode? From)
     {
         public ActionNode Action { get; set; } = Action;
         public bool IsRunning { get; set; } = true;
@@ -25,12 +30,12 @@ public sealed partial class FlowManager
     private ViewTransition? _transition;                     // the running action or, if there is none, the last one
     private (View View, OnViewDisplayed? Displayed)? _opening;
 
-    private readonly List<View> _viewToPopStack = [];        // removed from the stack, but still visible until the next view is loaded
+    private readonly List<View> _viewToPopStack = [];        // still visible until the next view is loaded
     private SceneObject? _overlayInstance;
     private LoadingScreen? _loadingScreen;
     private int _loadingScreenUsers;
     private bool _isHidingLoadingScreen;
-    private readonly HashSet<string> _failedViews = [];      // views that could not be shown; cleared when a view is displayed
+    private readonly HashSet<string> _failedViews = [];      // cleared when a view is displayed
 
     /// <summary>For each view on the stack, true if it is a popup that dims everything behind it.</summary>
     public List<bool> OverlayStack { get; } = [];
@@ -67,13 +72,26 @@ public sealed partial class FlowManager
         bool isCovering = staying == count && _viewStack[^1].Key != action.View;
         // If one new view replaces several views, they are destroyed without a closing transition. In all other cases,
         // wait until the old views have closed or lost focus.
-        if (count < 2 || action.Popup || action.View is null || IsViewOnTheStack(action.View) || action.UnstackAllPopup || action.UnstackPreviousPopup)
-            transition.Leaving.AddRange(_viewStack.Skip(isCovering ? count - 1 : staying).Where(static view => view.State != ViewStateId.Closed));
+        bool isUnstacking = action.UnstackAllPopup || action.UnstackPreviousPopup;
+        bool isReplacing = action.View is { } next && !IsViewOnTheStack(next) && !action.Popup && !isUnstacking;
+        if (count < 2 || !isReplacing)
+        {
+            var leaving = _viewStack.Skip(isCovering ? count - 1 : staying);
+            transition.Leaving.AddRange(leaving.Where(static view => view.State != ViewStateId.Closed));
+        }
         if (transition.Leaving.Count == 0) StartTask(Display(transition));
         // Some of these views may already be closing by themselves. For them, CloseView is not called again.
         foreach (var view in transition.Leaving.Where(static view => view.State != ViewStateId.Closing).ToArray())
+        {
             if (isCovering) StartTask(LoseFocusOnceOpen(view, parameters));
-            else if (!Call(view, () => view.CloseView(parameters)) && view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
+            else Close(view, parameters);
+        }
+    }
+
+    private static void Close(View view, Dictionary<string, object?>? parameters)
+    {
+        bool hasClosed = Call(view, () => view.CloseView(parameters));
+        if (!hasClosed && view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
     }
 
     /// <summary>Returns how many of the views on the stack stay there when the action is performed.</summary>
@@ -106,7 +124,8 @@ public sealed partial class FlowManager
     /// </remarks>
     internal void OnViewClosedOrFocusLost(View view)
     {
-        if (_transition is { } transition && transition.Leaving.Remove(view) && transition.Leaving.Count == 0) StartTask(Display(transition));
+        if (_transition is not { } transition || !transition.Leaving.Remove(view)) return;
+        if (transition.Leaving.Count == 0) StartTask(Display(transition));
     }
 
     // ---- Load and open ----
@@ -125,9 +144,11 @@ public sealed partial class FlowManager
 
             var viewParameters = new Dictionary<string, object?> { ["FROM"] = LastActiveViewKey };
             foreach (var (key, value) in parameters ?? []) AddParameter(viewParameters, key, value);
-            foreach (var (key, value) in (node ?? CurrentViewNode)?.Parameters ?? []) AddParameter(viewParameters, key, value);
+            var nodeParameters = (node ?? CurrentViewNode)?.Parameters ?? [];
+            foreach (var (key, value) in nodeParameters) AddParameter(viewParameters, key, value);
             int staying = _viewStack.Count;
-            if (node is not null && (CurrentView?.Key != node.Key || action.Reload)) yield return Load(node, transition, viewParameters);
+            bool needsView = node is not null && (CurrentView?.Key != node.Key || action.Reload);
+            if (needsView) yield return Load(node!, transition, viewParameters);
             bool isNew = _viewStack.Count > staying;
             DestroyViewToPop();
             RefreshOverlay(node);
@@ -148,13 +169,19 @@ public sealed partial class FlowManager
             }
             if (isNew)
             {
-                transition.IsRunning = false;                // reset before OnViewLoaded is called, so that OnViewLoaded can already trigger the next action
+                transition.IsRunning = false;                // OnViewLoaded can already trigger the next action
                 Call(top, () => top.OnViewLoaded(viewParameters));
             }
             if (action.Loading) yield return HideLoadingScreen();
             transition.IsRunning = false;
-            if (isNew) Open(top, onViewDisplayed, () => top.OpenView(viewParameters));
-            else if (top.State == ViewStateId.FocusLost) Open(top, onViewDisplayed, () => top.GainFocus(viewParameters));
+            if (isNew)
+            {
+                Open(top, onViewDisplayed, () => top.OpenView(viewParameters));
+            }
+            else if (top.State == ViewStateId.FocusLost)
+            {
+                Open(top, onViewDisplayed, () => top.GainFocus(viewParameters));
+            }
             else
             {
                 Call(top, () => top.HandleAction(action.Key, viewParameters));
@@ -164,7 +191,8 @@ public sealed partial class FlowManager
         }
         finally
         {
-            transition.IsRunning = false;                    // reset even after an exception; otherwise, the flow manager would refuse all further actions
+            // Reset even after an exception. Otherwise, the flow manager would refuse all further actions.
+            transition.IsRunning = false;
             AllowTouches();
         }
     }
@@ -174,7 +202,9 @@ public sealed partial class FlowManager
     {
         // If there is neither another view nor a loading screen to show in the meantime, the view is loaded
         // synchronously.
-        var scene = _viewStack.Count > 0 || transition.Action.Loading ? Scene.LoadAsync(node.Name ?? "", transition.Mode) : Scene.LoadNow(node.Name ?? "", transition.Mode);
+        string name = node.Name ?? "";
+        bool canWait = _viewStack.Count > 0 || transition.Action.Loading;
+        var scene = canWait ? Scene.LoadAsync(name, transition.Mode) : Scene.LoadNow(name, transition.Mode);
         View? view = null;
         try
         {
@@ -190,7 +220,9 @@ public sealed partial class FlowManager
                 view.UpdateParameters(viewParameters);
                 Call(view, () => view.OnViewLoading(transition.Parameters));
             }
-            transition.LoadingScene = null;                  // from now on, actions are no longer queued for the new view, because they may come from a tap on the previous view
+            // From now on, actions are no longer queued for the new view, because they may come from a tap on the
+            // previous one.
+            transition.LoadingScene = null;
             while (view != null && view.IsLoading) yield return null;
             if (view != null) Push(view, transition.Action);
         }
@@ -245,7 +277,10 @@ public sealed partial class FlowManager
             Open(top, null, () => top.GainFocus(null));
             Guard.Raise(ActionFailed, top);
         }
-        else if (action.View is { } target && _failedViews.Add(target) && FindFallback() is { } fallback) Show(fallback.Key, OnFallbackShown, LoadMode.Additive);
+        else if (action.View is { } target && _failedViews.Add(target) && FindFallback() is { } fallback)
+        {
+            Show(fallback.Key, OnFallbackShown, LoadMode.Additive);
+        }
 
         void OnFallbackShown()
         {
@@ -265,13 +300,16 @@ public sealed partial class FlowManager
         // Search the new scene first: while a view is reloaded, the old view with the same name still exists.
         var candidates = scene?.Roots.SelectMany(static root => root.AllInChildren<View>()) ?? [];
         var found = candidates.LastOrDefault(IsMatch) ?? Objects.FindActive<View>().LastOrDefault(IsMatch);
-        if (found is null && scene is not null)              // if the scene could not be loaded, this was already logged
-            Log.Error(scene.Roots.Any(root => root.Name == node.Name)
-                ? $"Scenes/{scene.Name}: \"{node.Name}\" has no View component"
-                : $"The view \"{node.Name}\" could not be found. Its name must match the name of the view's object in its scene.");
-        return found;
+        if (found is not null || scene is null) return found;       // a scene that can't be loaded was already logged
+        if (scene.Roots.Any(root => root.Name == node.Name))
+            Log.Error($"Scenes/{scene.Name}: \"{node.Name}\" has no View component");
+        else
+            Log.Error($"The view \"{node.Name}\" could not be found. "
+                + "Its name must match the name of the view's object in its scene.");
+        return null;
 
-        bool IsMatch(View view) => view.Name == node.Name && !_viewStack.Contains(view) && !_viewToPopStack.Contains(view);
+        bool IsMatch(View view) =>
+            view.Name == node.Name && !_viewStack.Contains(view) && !_viewToPopStack.Contains(view);
     }
 
     private void Push(View view, ActionNode action)
@@ -279,7 +317,8 @@ public sealed partial class FlowManager
         float depth = action.Popup ? GraphSettings.PopupDepth + GraphSettings.PopupDepthOffset * _viewStack.Count : 0;
         if (action.Reposition) view.Transform.LocalPosition = new(0, 0, depth);
         _viewStack.Add(view);
-        view.State = ViewStateId.Loaded;                     // OnViewLoaded sets the same state, but a view may override it without calling the base method
+        // OnViewLoaded sets the same state, but a view may override it without calling the base method.
+        view.State = ViewStateId.Loaded;
         OverlayStack.Add(action is { Popup: true, Overlay: true });
     }
 
@@ -321,7 +360,7 @@ public sealed partial class FlowManager
     private static void DestroyView(View view)
     {
         if (view == null) return;
-        view.EndContext();                                   // ends the telemetry context of views that were replaced without a closing transition
+        view.EndContext();                                   // for views that were replaced without a transition
         var scene = view.Object.Scene;
         view.Object.SetActive(false);
         if (scene?.Name == view.Name) Scene.Unload(scene);
@@ -343,7 +382,8 @@ public sealed partial class FlowManager
     {
         bool wasShown = _loadingScreenUsers++ > 0;
         while (_isHidingLoadingScreen) yield return null;
-        if (_loadingScreen == null && LoadingScreenTemplate != null) _loadingScreen = Objects.Copy(LoadingScreenTemplate);
+        if (_loadingScreen == null && LoadingScreenTemplate != null)
+            _loadingScreen = Objects.Copy(LoadingScreenTemplate);
         if (_loadingScreen == null)
         {
             Warn($"the action \"{action.Key}\" needs a loading screen, but \"Settings/Flow\" has no \"_loadingScreen\"");
@@ -360,7 +400,8 @@ public sealed partial class FlowManager
 
     private IEnumerator HideLoadingScreen()
     {
-        if (--_loadingScreenUsers > 0 || _loadingScreen == null) yield break;                  // another action still needs the loading screen
+        _loadingScreenUsers--;
+        if (_loadingScreenUsers > 0 || _loadingScreen == null) yield break;
         _isHidingLoadingScreen = true;
         bool destroysItself = _loadingScreen.DestroyOnHidden;
         Call(null, () => _loadingScreen.Hide(OnLoadingScreenHidden));
@@ -382,11 +423,16 @@ public sealed partial class FlowManager
             if (_overlayInstance != null) _overlayInstance.SetActive(false);
             return;
         }
-        if (_overlayInstance == null && OverlayTemplate != null) _overlayInstance = Objects.Copy(OverlayTemplate, Transform);
+        if (_overlayInstance == null && OverlayTemplate != null)
+            _overlayInstance = Objects.Copy(OverlayTemplate, Transform);
         if (_overlayInstance == null) return;
-        float? offset = node is null ? GraphSettings.OverlayOffset : node.OverlayOffset ?? GraphSettings.OverlayOffset ?? 0;
-        float depth = CurrentView is { } top && offset is { } behind ? Math.Min(top.Transform.LocalPosition.Z + behind, GraphSettings.OverlayDepth) : GraphSettings.OverlayDepth;
-        _overlayInstance.SetActive(true);                   // activated before its position is set, because a canvas changes its own position when it wakes
+        float? offset = GraphSettings.OverlayOffset;
+        if (node is not null) offset = node.OverlayOffset ?? offset ?? 0;
+        float depth = GraphSettings.OverlayDepth;
+        if (CurrentView is { } top && offset is { } behind)
+            depth = Math.Min(top.Transform.LocalPosition.Z + behind, depth);
+        // Activate it before setting its position, because a canvas changes its own position when it wakes.
+        _overlayInstance.SetActive(true);
         _overlayInstance.Transform.LocalPosition = new(0, 0, depth);
     }
 }
