@@ -15,7 +15,7 @@ namespace Desktop;
 /// </code></example>
 public sealed class DesktopApp
 {
-    private const int RepeatWindow = 1000;                  // milliseconds; if a message repeats sooner, it is only printed twice
+    private const int RepeatWindow = 1000;                  // milliseconds; sooner repeats are only printed once
 
     private static readonly CommandLineOption[] options =
     [
@@ -46,12 +46,18 @@ public sealed class DesktopApp
         CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
         this.assemblies = [typeof(StartHooks).Assembly, App.Program, .. assemblies];
         // The shortcuts of families may still have the old form of this option.
-        commandLine = new([.. arguments.Select(static argument => argument.StartsWith("player=", StringComparison.Ordinal) ? "--save-folder" + argument["player".Length..] : argument)], options);
+        commandLine = new([.. arguments.Select(ReplaceOldForm)], options);
         logFile.Write($"{App.ProductName} {App.Version}, {RuntimeInformation.OSDescription}");
         Log.Written += WriteLog;
         AppDomain.CurrentDomain.UnhandledException += (_, error) => logFile.WriteCrash(error.ExceptionObject);
         // A quotation mark at the end is left over if a quoted path on Windows ends with a backslash.
-        if (commandLine.Find("--save-folder")?.TrimEnd('"') is { Length: > 0 } folder) App.UserFolder = Path.GetFullPath(folder);
+        string? folder = commandLine.Find("--save-folder")?.TrimEnd('"');
+        if (!string.IsNullOrEmpty(folder)) App.UserFolder = Path.GetFullPath(folder);
+
+        static string ReplaceOldForm(string argument) =>
+            argument.StartsWith("player=", StringComparison.Ordinal)
+                ? "--save-folder" + argument["player".Length..]
+                : argument;
     }
 
     private void WriteLog(string text, string trace, LogKind kind)
@@ -60,8 +66,9 @@ public sealed class DesktopApp
         int count = CountRepeats(kind == LogKind.Exception ? trace : text);
         if (count > 2) return;
         var line = $"{kind}: {text}";
+        int firstLineEnd = trace.IndexOf('\n');             // the first line of the trace only repeats the message
         if (count == 2) line += " (repeated; not logged again while this continues)";
-        else if (kind == LogKind.Exception && trace.IndexOf('\n') is >= 0 and var end) line += trace[end..];       // the first line of the trace only repeats the message
+        else if (kind == LogKind.Exception && firstLineEnd >= 0) line += trace[firstLineEnd..];
         logFile.Write(line);
         Console.Error.WriteLine(line);
     }
@@ -99,8 +106,7 @@ public sealed class DesktopApp
         logFile.Open(App.UserFolder);
         if (!Files.AreWhole)
         {
-            string[] missing = [.. Files.FindMissing().DefaultIfEmpty("Files.txt and others")];      // without Files.txt, the others are unknown
-            Log.Error($"Content files are missing or incomplete: {string.Join(", ", missing.Take(10))}{(missing.Length > 10 ? $" and {missing.Length - 10} others" : "")}");
+            LogMissingFiles();
             StartupError.ShowAndExit(StartupError.UnpackFirst);
         }
         using var instance = SingleInstance.Begin(App.UserFolder);
@@ -125,18 +131,34 @@ public sealed class DesktopApp
         if (Device.GraphicsCard is { } card) logFile.Write($"{card.Name}, driver {card.Version}");
         types.Wait();
         if (Has("--servers")) Kestry.Configurations.DevelopmentServers.Connect();
-        if (commandLine.Find("--fetch") is { } contentPath) Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
+        if (commandLine.Find("--fetch") is { } contentPath)
+            Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
         App.UrlOpener = Browser.Open;
         Play(window, instance);
         logFile.Write("The program was closed normally", isEnd: true);
     }
 
+    private static void LogMissingFiles()
+    {
+        // Without Files.txt, the others are unknown.
+        string[] missing = [.. Files.FindMissing().DefaultIfEmpty("Files.txt and others")];
+        string others = missing.Length > 10 ? $" and {missing.Length - 10} others" : "";
+        Log.Error($"Content files are missing or incomplete: {string.Join(", ", missing.Take(10))}{others}");
+    }
+
     /// <summary>Ends the program with a message if the user has asked for help or has made a mistake.</summary>
     private void CheckCommandLine()
     {
-        var mistake = commandLine.Words.FirstOrDefault(static word => Scenes.Find(ContentResolver.App, word) is null) is { } missing ? $"There is no scene \"{missing}\"{Scenes.Hint(missing)}." : null;
-        if (mistake is not null && commandLine.Has("--save-folder")) mistake += " If the name of the folder contains spaces, put it in quotation marks.";
-        if (commandLine.Check("Arguments: the name of the scene to start with, and any of these options:", mistake) is not var (text, exitCode)) return;
+        string? mistake = null;
+        var missing = commandLine.Words.FirstOrDefault(static word => Scenes.Find(ContentResolver.App, word) is null);
+        if (missing is not null)
+        {
+            mistake = $"There is no scene \"{missing}\"{Scenes.Hint(missing)}.";
+            if (commandLine.Has("--save-folder"))
+                mistake += " If the name of the folder contains spaces, put it in quotation marks.";
+        }
+        const string usage = "Arguments: the name of the scene to start with, and any of these options:";
+        if (commandLine.Check(usage, mistake) is not var (text, exitCode)) return;
         if (Files.ArePacked) StartupError.Show(text, text);     // players start the program without a terminal
         else (exitCode == 0 ? Console.Out : Console.Error).WriteLine(text);
         Environment.Exit(exitCode);
@@ -147,11 +169,14 @@ public sealed class DesktopApp
         var size = commandLine.Numbers("--size", "0x0");
         try
         {
-            return new((int)size[0], (int)size[1], App.ProductName) { MaxFrameRate = commandLine.Number("--frame-rate", float.PositiveInfinity) };
+            return new((int)size[0], (int)size[1], App.ProductName)
+            {
+                MaxFrameRate = commandLine.Number("--frame-rate", float.PositiveInfinity)
+            };
         }
         catch (NotSupportedException e)
         {
-            Log.Error(e.Message);                           // the reason why no window can be opened, for example that there is no display
+            Log.Error(e.Message);                           // why no window can be opened
             Environment.Exit(1);
             throw;
         }
@@ -159,7 +184,7 @@ public sealed class DesktopApp
 
     private static unsafe void EndWithOldDriver()
     {
-        Gpu.Refused -= EndWithOldDriver;                    // SaveNow may use the GPU, too; if the driver refuses that as well, this method must not be called a second time
+        Gpu.Refused -= EndWithOldDriver;                    // the driver may also refuse what SaveNow does
         App.SaveNow();
         SDL_HideWindow(SDL_GL_GetCurrentWindow());          // a full-screen window would cover the message
         StartupError.ShowAndExit(StartupError.OldDriver);
@@ -172,9 +197,10 @@ public sealed class DesktopApp
         // When the process receives a signal to terminate, the app quits as if its window had been closed. So
         // everything is saved.
         bool isTerminating = false;
-        PosixSignalRegistration[] signals = [Handle(PosixSignal.SIGTERM), Handle(PosixSignal.SIGINT), Handle(PosixSignal.SIGHUP)];
+        PosixSignalRegistration[] signals =
+            [Handle(PosixSignal.SIGTERM), Handle(PosixSignal.SIGINT), Handle(PosixSignal.SIGHUP)];
         window.CloseButtonClicked += App.Close;
-        if (instance.CanSave) Scribe.Delayed += StartupError.ShowNotSaving;         // otherwise, the user has already seen this message
+        if (instance.CanSave) Scribe.Delayed += StartupError.ShowNotSaving;         // otherwise, it was already shown
         Window.SessionEnding += App.SaveNow;
         Window.SessionEnding += () => logFile.Write("The user's session ended", isEnd: true);
         while (!App.HasQuit)
@@ -185,13 +211,15 @@ public sealed class DesktopApp
             if (instance.WasLaunchedAgain()) window.BringToFront();
             bool wasHidden = App.IsPaused;
             App.SetWindowState(!window.IsMinimized, window.IsFocused);
-            if (wasHidden && App.IsPaused && !App.IsQuitting) continue;     // while the window is hidden, no frames are updated or drawn
+            // While the window is hidden, no frames are updated or drawn.
+            if (wasHidden && App.IsPaused && !App.IsQuitting) continue;
             if (Input.KeyPressed(Key.F11)) window.ToggleFullScreen();
             FrameLoop.Step(seconds * speed);
             Guard.Raise(FrameEnded);
         }
         foreach (var signal in signals) signal.Dispose();
 
-        PosixSignalRegistration Handle(PosixSignal signal) => PosixSignalRegistration.Create(signal, context => context.Cancel = isTerminating = true);
+        PosixSignalRegistration Handle(PosixSignal signal) =>
+            PosixSignalRegistration.Create(signal, context => context.Cancel = isTerminating = true);
     }
 }

@@ -12,7 +12,11 @@ namespace Desktop;
 /// </remarks>
 internal sealed unsafe class DeviceInput
 {
-    private const int MaxWaitingPresses = 4;                // further clicks and touches are dropped; otherwise, all those during a very long frame would take effect after that frame
+    /// <summary>
+    /// Further clicks and touches are dropped. Otherwise, all those during a very long frame would take effect after
+    /// that frame.
+    /// </summary>
+    private const int MaxWaitingPresses = 4;
 
     private enum Kind { Mouse, Finger, Key }
 
@@ -35,8 +39,12 @@ internal sealed unsafe class DeviceInput
     private readonly Queue<(SDL_Event Event, string Text)> waiting = [];
     private readonly HashSet<SDL_Scancode> heldKeys = [];
     private readonly HashSet<(Kind, int)> changed = [];     // what was pressed or released in this frame
-    private readonly Dictionary<(SDL_TouchID, SDL_FingerID), int> fingers = [];         // the fingers on the screen, and the IDs of their touches in the engine
-    private bool isComposing;                               // whether the keys belong to the input method, because it shows a text that it has not passed to the game yet
+    /// <summary>The fingers on the screen, and the IDs of their touches in the engine.</summary>
+    private readonly Dictionary<(SDL_TouchID, SDL_FingerID), int> fingers = [];
+    /// <summary>
+    /// Whether the keys belong to the input method, because it shows a text that it has not passed to the game yet.
+    /// </summary>
+    private bool isComposing;
 
     public DeviceInput(Window window)
     {
@@ -56,7 +64,8 @@ internal sealed unsafe class DeviceInput
         }));
     }
 
-    private static bool IsPress(in SDL_Event received) => received.Type is SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN or SDL_EventType.SDL_EVENT_FINGER_DOWN;
+    private static bool IsPress(in SDL_Event received) =>
+        received.Type is SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN or SDL_EventType.SDL_EVENT_FINGER_DOWN;
 
     /// <summary>Applies the events since the last frame. Call this before each frame.</summary>
     public void UpdateDevices()
@@ -81,10 +90,11 @@ internal sealed unsafe class DeviceInput
                 if (!SDL_CursorVisible()) SDL_ShowCursor();
                 break;
             case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN or SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP:
-                int button = next.button.Button switch { SDLButton.SDL_BUTTON_LEFT => 0, SDLButton.SDL_BUTTON_RIGHT => 1, SDLButton.SDL_BUTTON_MIDDLE => 2, _ => -1 };
+                int button = IndexOf(next.button.Button);
                 if (button < 0 || devices.MouseButtons[button] == next.button.down) break;
                 if (!changed.Add((Kind.Mouse, 0))) return false;
-                (devices.MouseButtons[button], devices.MousePosition) = (next.button.down, InImage(new(next.button.x, next.button.y)));
+                devices.MouseButtons[button] = next.button.down;
+                devices.MousePosition = InImage(new(next.button.x, next.button.y));
                 break;
             case SDL_EventType.SDL_EVENT_MOUSE_WHEEL:
                 devices.Scroll(new(-next.wheel.x, next.wheel.y));
@@ -92,7 +102,9 @@ internal sealed unsafe class DeviceInput
             case SDL_EventType.SDL_EVENT_FINGER_DOWN:
                 BeginTouch(next.tfinger);
                 break;
-            case SDL_EventType.SDL_EVENT_FINGER_MOTION or SDL_EventType.SDL_EVENT_FINGER_UP or SDL_EventType.SDL_EVENT_FINGER_CANCELED:
+            case SDL_EventType.SDL_EVENT_FINGER_MOTION:
+            case SDL_EventType.SDL_EVENT_FINGER_UP:
+            case SDL_EventType.SDL_EVENT_FINGER_CANCELED:
                 return ContinueTouch(next.tfinger);
             case SDL_EventType.SDL_EVENT_KEY_DOWN or SDL_EventType.SDL_EVENT_KEY_UP:
                 if (heldKeys.Contains(next.key.scancode) == next.key.down || next.key.down && isComposing) break;
@@ -125,9 +137,19 @@ internal sealed unsafe class DeviceInput
         _ => ""
     };
 
+    /// <returns>The index in <see cref="InputDevices.MouseButtons"/>, or -1 for other buttons.</returns>
+    private static int IndexOf(SDLButton button) => button switch
+    {
+        SDLButton.SDL_BUTTON_LEFT => 0,
+        SDLButton.SDL_BUTTON_RIGHT => 1,
+        SDLButton.SDL_BUTTON_MIDDLE => 2,
+        _ => -1
+    };
+
     private void BeginTouch(in SDL_TouchFingerEvent next)
     {
-        if (SDL_GetTouchDeviceType(next.touchID) > SDL_TouchDeviceType.SDL_TOUCH_DEVICE_DIRECT) return;          // the touch pad of a laptop also reports fingers, but moves the mouse
+        // The touch pad of a laptop also reports fingers, but moves the mouse.
+        if (SDL_GetTouchDeviceType(next.touchID) > SDL_TouchDeviceType.SDL_TOUCH_DEVICE_DIRECT) return;
         // The library gives each touch a new number. The engine gets the lowest one that is free, so that what is
         // stored for a finger can be used again.
         int finger = 1;                                     // the mouse has the number 0
@@ -135,14 +157,15 @@ internal sealed unsafe class DeviceInput
         changed.Add((Kind.Finger, finger));
         fingers[(next.touchID, next.fingerID)] = finger;
         Input.Devices.Touches[finger] = InImage(next);
-        SDL_HideCursor();                                   // it would stay where the finger was, until the mouse is moved
+        SDL_HideCursor();                                   // it would stay where the finger was
     }
 
     /// <summary>Moves or ends a touch. Returns false if the event has to wait for the next frame.</summary>
     private bool ContinueTouch(in SDL_TouchFingerEvent next)
     {
         var devices = Input.Devices;
-        if (!fingers.TryGetValue((next.touchID, next.fingerID), out int finger)) return true;           // was ignored, or cancelled when the window lost the focus
+        // Other touches were ignored, or cancelled when the window lost the focus.
+        if (!fingers.TryGetValue((next.touchID, next.fingerID), out int finger)) return true;
         if (changed.Contains((Kind.Finger, finger))) return false;
         devices.Touches[finger] = InImage(next);
         if (next.type == SDL_EventType.SDL_EVENT_FINGER_MOTION) return true;
@@ -164,5 +187,6 @@ internal sealed unsafe class DeviceInput
     }
 
     /// <summary>The same for a touch, whose position is a fraction of the window's size.</summary>
-    private Vector2 InImage(in SDL_TouchFingerEvent touch) => new Vector2(touch.x, 1 - touch.y) * window.Size - window.Area.Position;
+    private Vector2 InImage(in SDL_TouchFingerEvent touch) =>
+        new Vector2(touch.x, 1 - touch.y) * window.Size - window.Area.Position;
 }

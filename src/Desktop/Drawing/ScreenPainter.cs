@@ -17,7 +17,8 @@ internal sealed unsafe class ScreenPainter : Painter
     private readonly Shadows shadows = new();
     private readonly VisibleSet visibleSet = new();
     private readonly List<string> captures = [];
-    private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Instances, int Count)> copies = [];    // requested by DrawCopies
+    /// <summary>Requested by <see cref="DrawCopies"/>. Unused entries keep their buffers for later.</summary>
+    private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Instances, int Count)> copies = [];
 
     private readonly FeltBorder border = new();
     private DynamicResolution dynamicResolution = new();
@@ -28,7 +29,7 @@ internal sealed unsafe class ScreenPainter : Painter
     private RenderTexture? filterSource, filterResult;
     private bool isFilterResultSet, isWhole;
     private Instance[] instances = [];
-    private int copyCount, copyFrame;                       // number of entries of "copies" to draw, and the frame that they belong to; the other entries only keep their buffers for reuse
+    private int copyCount, copyFrame;                       // number of copies to draw, and the frame that they are for
 
     public int Draws => batchRenderer.Draws;
     public int Triangles => batchRenderer.Triangles;
@@ -37,7 +38,14 @@ internal sealed unsafe class ScreenPainter : Painter
     /// True if the screen still shows the last image. False if the image has to be drawn in another size, or if code
     /// has drawn over it since then.
     /// </summary>
-    public bool HasWholeImage => isWhole && (screen!.Width, screen.Height) == ((int)Display.Main.RenderingSize.X, (int)Display.Main.RenderingSize.Y);
+    public bool HasWholeImage
+    {
+        get
+        {
+            var size = Display.Main.RenderingSize;
+            return isWhole && screen!.Width == (int)size.X && screen.Height == (int)size.Y;
+        }
+    }
 
     public ScreenPainter()
     {
@@ -98,7 +106,11 @@ internal sealed unsafe class ScreenPainter : Painter
         get
         {
             for (int i = 0; i < Camera.All.Count; i++)
-                if (Camera.All[i] is { TargetDisplay: 0, Target: null } first) return first.Clear == ClearMode.Color && first.PixelRect == new Rect(Vector2.Zero, Display.Main.RenderingSize);
+            {
+                if (Camera.All[i] is not { TargetDisplay: 0, Target: null } first) continue;
+                var screenArea = new Rect(Vector2.Zero, Display.Main.RenderingSize);
+                return first.Clear == ClearMode.Color && first.PixelRect == screenArea;
+            }
             return false;
         }
     }
@@ -121,10 +133,11 @@ internal sealed unsafe class ScreenPainter : Painter
     {
         get
         {
-            var (width, height) = ((int)Display.Main.RenderingSize.X, (int)Display.Main.RenderingSize.Y);
+            int width = (int)Display.Main.RenderingSize.X;
+            int height = (int)Display.Main.RenderingSize.Y;
             if (screen?.Width == width && screen.Height == height) return screen;
             screen?.Dispose();
-            dynamicResolution = new();                      // the time that a frame takes depends on the number of pixels, so start to measure again
+            dynamicResolution = new();                      // measures again, because the number of pixels has changed
             return screen = new GpuTarget(width, height);
         }
     }
@@ -150,17 +163,30 @@ internal sealed unsafe class ScreenPainter : Painter
         float resolution = dynamicResolution.Scale;
         // Post-processing and a lower resolution need a target of their own. Copying it to the screen is only possible
         // if the camera clears the area anyway, because the copy replaces what earlier cameras have drawn there.
-        bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);
+        bool needsOwnTarget = lighting is not null && (quality.HasPostProcessing || resolution < 1);
+        bool hasOwnTarget = needsOwnTarget && camera.Clear == ClearMode.Color;
         float height = hasOwnTarget ? area.Height * resolution : area.Height;
-        float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), lowDetailDistance = camera.Orthographic ? float.PositiveInfinity : LowDetailHalfHeight * Math.Max(1, height / LowDetailPixels) / slope;
+        float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians);
+        float lowDetailDistance = LowDetailHalfHeight * Math.Max(1, height / LowDetailPixels) / slope;
+        if (camera.Orthographic) lowDetailDistance = float.PositiveInfinity;
 
         var sight = lighting is null ? null : camera.Get<KeepInSight>();
         if (lighting is not null)
         {
-            shadows.Draw(batchRenderer, camera, viewProjection, lighting, quality.ShadowSize, quality.ShadowInterval, sight);
+            shadows.Draw(
+                batchRenderer, camera, viewProjection, lighting, quality.ShadowSize, quality.ShadowInterval, sight);
             GpuStats.CountCasters(shadows.Casters);
         }
-        visibleSet.Gather(RenderPass.Visible, viewProjection, position, direction, camera.CullingMask, camera.Orthographic, lowDetailDistance, camera.Orthographic ? 0 : quality.MinSize, sight: sight);
+        visibleSet.Gather(
+            RenderPass.Visible,
+            viewProjection,
+            position,
+            direction,
+            camera.CullingMask,
+            camera.Orthographic,
+            lowDetailDistance,
+            minSize: camera.Orthographic ? 0 : quality.MinSize,
+            sight: sight);
 
         drawnStage = lighting ?? drawnStage;
         if (hasOwnTarget) BeginStage((int)(area.Width * resolution), (int)(area.Height * resolution));
@@ -170,33 +196,62 @@ internal sealed unsafe class ScreenPainter : Painter
         // direction.
         var eye = camera.Orthographic ? position - direction * OrthographicDistance : position;
         float pixel = 2 / height * (camera.Orthographic ? camera.OrthographicSize / OrthographicDistance : slope);
-        var settings = new DrawSettings(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(lighting), lighting is null ? null : shadows, quality.WoolShells, lowDetailDistance, sight);
+        var settings = new DrawSettings(
+            viewProjection,
+            eye,
+            camera.Transform.DirectionToWorld(Vector3.UnitX),
+            camera.Transform.DirectionToWorld(Vector3.UnitY),
+            pixel,
+            new Daylight(lighting),
+            lighting is null ? null : shadows,
+            quality.WoolShells,
+            lowDetailDistance,
+            sight);
         batchRenderer.Draw(visibleSet, settings);
-        if (camera.CullingMask.Has(0))
-            for (int i = 0; i < copyCount; i++) batchRenderer.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Instances, copies[i].Count, visibleSet, settings);
+        if (camera.CullingMask.Has(0)) DrawRequestedCopies(settings);
         visibleSet.Clear();
         if (hasOwnTarget)
         {
             Begin(target, area);
-            if (quality.HasPostProcessing) batchRenderer.Finish(stageTarget!, area, lighting!.Miniature, PostVolume.For(camera));
-            else Fill(stageTarget!.Color, copyMaterial);
+            if (quality.HasPostProcessing)
+                batchRenderer.Finish(stageTarget!, area, lighting!.Miniature, PostVolume.For(camera));
+            else
+                Fill(stageTarget!.Color, copyMaterial);
         }
         Filter(camera, target, area);
+    }
+
+    private void DrawRequestedCopies(in DrawSettings settings)
+    {
+        for (int i = 0; i < copyCount; i++)
+        {
+            var (mesh, material, copyInstances, count) = copies[i];
+            batchRenderer.DrawCopies(mesh, material, copyInstances, count, visibleSet, settings);
+        }
     }
 
     private static Matrix4x4 ViewProjection(Camera camera)
     {
         // Use only the rotation: the scale of the camera's object must not distort the world.
-        var view = Matrix4x4.CreateTranslation(-camera.Eye) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(camera.Transform.VisualRotation));
+        var rotation = Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(camera.Transform.VisualRotation));
+        var view = Matrix4x4.CreateTranslation(-camera.Eye) * rotation;
         float near = camera.Near, far = camera.Far;
         if (camera.Orthographic)
         {
             float half = camera.OrthographicSize;
-            near = Math.Min(near, 0);                       // an orthographic camera also shows objects that are closer to it than its near plane
-            return view * new Matrix4x4(1 / (half * camera.Aspect), 0, 0, 0, 0, 1 / half, 0, 0, 0, 0, 2 / (far - near), 0, 0, 0, -(far + near) / (far - near), 1);
+            near = Math.Min(near, 0);                       // also shows objects that are closer than the near plane
+            return view * new Matrix4x4(
+                1 / (half * camera.Aspect), 0, 0, 0,
+                0, 1 / half, 0, 0,
+                0, 0, 2 / (far - near), 0,
+                0, 0, -(far + near) / (far - near), 1);
         }
         float slope = 1 / MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians);
-        return view * new Matrix4x4(slope / camera.Aspect, 0, 0, 0, 0, slope, 0, 0, 0, 0, (far + near) / (far - near), 1, 0, 0, -2 * far * near / (far - near), 0);
+        return view * new Matrix4x4(
+            slope / camera.Aspect, 0, 0, 0,
+            0, slope, 0, 0,
+            0, 0, (far + near) / (far - near), 1,
+            0, 0, -2 * far * near / (far - near), 0);
     }
 
     private void BeginStage(int width, int height)
@@ -236,11 +291,22 @@ internal sealed unsafe class ScreenPainter : Painter
         var size = Display.Main.RenderingSize;
         const float depth = 1e4f;
         var viewProjection = new Matrix4x4(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 1 / depth, 0, -1, -1, 0, 1);
-        visibleSet.Gather(RenderPass.Overlays, viewProjection, default, Vector3.UnitZ, LayerMask.All, isOrthographic: true);
+        visibleSet.Gather(
+            RenderPass.Overlays, viewProjection, default, Vector3.UnitZ, LayerMask.All, isOrthographic: true);
         if (visibleSet.Batches.Length == 0) return;
         Screen.Begin();
         GpuTarget.ClearDepth();
-        batchRenderer.Draw(visibleSet, new DrawSettings(viewProjection, new(0, 0, -OrthographicDistance), Vector3.UnitX, Vector3.UnitY, 1 / OrthographicDistance, new Daylight(null), null, WoolShells: 0, LowDetailDistance: float.PositiveInfinity));
+        var eye = new Vector3(0, 0, -OrthographicDistance);
+        batchRenderer.Draw(visibleSet, new DrawSettings(
+            viewProjection,
+            eye,
+            Vector3.UnitX,
+            Vector3.UnitY,
+            1 / OrthographicDistance,
+            new Daylight(null),
+            null,
+            WoolShells: 0,
+            LowDetailDistance: float.PositiveInfinity));
         visibleSet.Clear();
     }
 
@@ -281,17 +347,20 @@ internal sealed unsafe class ScreenPainter : Painter
         // Scale and move the whole image so that the area fills the target.
         var scale = new Vector2(from.Width, from.Height) / area.Size;
         var middle = (new Vector2(from.Width, from.Height) / 2 - area.Center) / area.Size * 2;
-        batchRenderer.Fill(from.Color, copyMaterial, new Matrix4x4(scale.X, 0, 0, 0, 0, scale.Y, 0, 0, 0, 0, 1, 0, middle.X, middle.Y, 0, 1));
+        var transform = new Matrix4x4(scale.X, 0, 0, 0, 0, scale.Y, 0, 0, 0, 0, 1, 0, middle.X, middle.Y, 0, 1);
+        batchRenderer.Fill(from.Color, copyMaterial, transform);
     }
 
     private void Fill(uint texture, Material material) => batchRenderer.Fill(texture, material, Matrix4x4.Identity);
 
     // ---- Drawing outside the regular order of a frame ----
 
+    /// <remarks>While a shader is missing, the stage counts as loading.</remarks>
     public override bool PrepareNext()
     {
         bool isCompiled = false;
-        return Guard.Run(() => isCompiled = batchRenderer.CompileNext(QualityLevel.Of(Quality.Level)), this) && isCompiled;     // while a shader is missing, the stage counts as loading
+        Guard.Run(() => isCompiled = batchRenderer.CompileNext(QualityLevel.Of(Quality.Level)), this);
+        return isCompiled;
     }
 
     public override void DrawCopies(Mesh mesh, Material material, List<Vector3> positions, List<Quaternion> rotations)
@@ -356,7 +425,8 @@ internal sealed unsafe class ScreenPainter : Painter
         Read(null, texture);
         var folder = App.PersistentFolder + Path.DirectorySeparatorChar;
         var file = Path.GetFullPath(folder + relativeFile);
-        if (!file.StartsWith(folder, StringComparison.Ordinal)) throw new ArgumentException($"\"{relativeFile}\" is outside of the player's folder");
+        if (!file.StartsWith(folder, StringComparison.Ordinal))
+            throw new ArgumentException($"\"{relativeFile}\" is outside of the player's folder");
         FrameLoop.Work(() =>
         {
             SafeFile.Write(file, texture.EncodePng());

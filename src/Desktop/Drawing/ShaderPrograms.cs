@@ -21,13 +21,20 @@ internal enum Shape
 /// <param name="HasLamps">Whether there are lights near the camera.</param>
 /// <param name="IsFaded">Whether the object is partly transparent because it hides the camera's target.</param>
 /// <param name="Keywords">See <see cref="Material.Keywords"/>.</param>
-internal readonly record struct ShaderVariant(Shader Shader, Shape Shape, bool IsTextured = false, bool HasLamps = false, bool IsFaded = false, string Keywords = "")
+internal readonly record struct ShaderVariant(
+    Shader Shader,
+    Shape Shape,
+    bool IsTextured = false,
+    bool HasLamps = false,
+    bool IsFaded = false,
+    string Keywords = "")
 {
     /// <summary>Whether the shader files "toy" draw this variant, with lighting.</summary>
     /// <remarks>The files "flat" draw all others, without lighting.</remarks>
     public bool IsToy => UsesToy(Shader, Shape);
 
-    public static bool UsesToy(Shader shader, Shape shape) => shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
+    public static bool UsesToy(Shader shader, Shape shape) =>
+        shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
 }
 
 /// <summary>The compiled shaders. Each is compiled when it is first needed, or while a stage is loading.</summary>
@@ -39,8 +46,14 @@ internal sealed class ShaderPrograms
     /// </summary>
     private static readonly ShaderVariant[] stageVariants =
     [
-        new(Shader.Flat, Shape.Solid), new(Shader.Flat, Shape.Billboard), new(Shader.Toy, Shape.Skin), new(Shader.Toy, Shape.Skin, IsTextured: true),
-        new(Shader.Toy, Shape.Solid), new(Shader.Toy, Shape.Solid, IsFaded: true), new(Shader.Toy, Shape.Solid, IsTextured: true), new(Shader.Toy, Shape.Solid, IsTextured: true, IsFaded: true)
+        new(Shader.Flat, Shape.Solid),
+        new(Shader.Flat, Shape.Billboard),
+        new(Shader.Toy, Shape.Skin),
+        new(Shader.Toy, Shape.Skin, IsTextured: true),
+        new(Shader.Toy, Shape.Solid),
+        new(Shader.Toy, Shape.Solid, IsFaded: true),
+        new(Shader.Toy, Shape.Solid, IsTextured: true),
+        new(Shader.Toy, Shape.Solid, IsTextured: true, IsFaded: true)
     ];
 
     private readonly Dictionary<ShaderVariant, GpuProgram> programs = [];
@@ -65,7 +78,8 @@ internal sealed class ShaderPrograms
     /// <summary>
     /// Returns one of the shader programs that do not depend on a material, such as the one for shadow maps.
     /// </summary>
-    public GpuProgram Of(ProgramSource source) => fixedPrograms.TryGetValue(source, out var existing) ? existing : fixedPrograms[source] = new(source);
+    public GpuProgram Of(ProgramSource source) =>
+        fixedPrograms.TryGetValue(source, out var existing) ? existing : fixedPrograms[source] = new(source);
 
     /// <summary>Returns false if the program was already compiled.</summary>
     public bool Compile(ProgramSource source)
@@ -93,17 +107,29 @@ internal sealed class ShaderPrograms
     {
         bool isToy = ShaderVariant.UsesToy(material.Shader, shape);
         // The shaders Text and Particle use the same shader program as Flat.
-        var shader = material.Shader == Shader.Text || material.Shader == Shader.Particle ? Shader.Flat : material.Shader;
-        return Of(new ShaderVariant(shader, shape, isToy && IsTextured(material, block), isToy && HasLamps, isToy && isFaded, material.Keywords));
+        bool usesFlat = material.Shader == Shader.Text || material.Shader == Shader.Particle;
+        return Of(new ShaderVariant(
+            usesFlat ? Shader.Flat : material.Shader,
+            shape,
+            IsTextured: isToy && IsTextured(material, block),
+            HasLamps: isToy && HasLamps,
+            IsFaded: isToy && isFaded,
+            material.Keywords));
     }
 
-    private GpuProgram Of(in ShaderVariant variant) => programs.TryGetValue(variant, out var existing) ? existing : programs[variant] = new(SourceOf(variant, ShadingQuality));
+    private GpuProgram Of(in ShaderVariant variant)
+    {
+        if (programs.TryGetValue(variant, out var existing)) return existing;
+        return programs[variant] = new(SourceOf(variant, ShadingQuality));
+    }
 
     public static ProgramSource SourceOf(in ShaderVariant variant, ShadingQuality quality)
     {
         var (shader, shape, isTextured, hasLamps, isFaded, keywords) = variant;
         var defines = new List<string>(DefinesOf(shader));
-        if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
+        if (shape == Shape.Skin) defines.Add("SKINNED");
+        else if (shape == Shape.Billboard) defines.Add("BILLBOARD");
+        else if (shape != Shape.Solid) defines.Add("BAND");
         if (isTextured) defines.Add("PAINTED");
         if (quality == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
         if (quality == ShadingQuality.Low) defines.Add("PLAIN");
@@ -111,7 +137,9 @@ internal sealed class ShaderPrograms
         // they only get it at low quality.
         // A lamp near the middle of a large triangle would not light this triangle. So at high quality, PLAIN_LIGHT is
         // only used if there are no lamps.
-        if (variant.IsToy && !isTextured && (quality == ShadingQuality.Low || quality == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !hasLamps)) defines.Add("PLAIN_LIGHT");
+        bool canBePlain = shape == Shape.Solid && (quality == ShadingQuality.Medium || !hasLamps);
+        bool isPlain = quality == ShadingQuality.Low || canBePlain;
+        if (variant.IsToy && !isTextured && isPlain) defines.Add("PLAIN_LIGHT");
         if (hasLamps) defines.Add("LAMPS");
         if (isFaded) defines.Add("FADED");
         defines.AddRange(keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));
@@ -123,12 +151,16 @@ internal sealed class ShaderPrograms
     /// <remarks>Most objects don't, and get a faster shader.</remarks>
     public static bool IsTextured(Material material, PropertyBlock? block)
     {
-        const int firstExtra = 7;                           // index of the first property after texture, colour, blend factors and dyes
+        const int firstExtra = 7;                           // the first after texture, colour, blend factors and dyes
         if (block is not null) return true;
         var values = material.Values;
         if (values[0].Texture is not null) return true;
         for (int i = firstExtra; i < values.Length; i++)
-            if (values[i].Texture is not null || material.Shader.Properties[i].Kind != PropertyKind.Texture && values[i].Number != material.Shader.Properties[i].DefaultValue) return true;
+        {
+            if (values[i].Texture is not null) return true;
+            var property = material.Shader.Properties[i];
+            if (property.Kind != PropertyKind.Texture && values[i].Number != property.DefaultValue) return true;
+        }
         return false;
     }
 

@@ -9,14 +9,24 @@ namespace Desktop.Drawing;
 /// </remarks>
 internal sealed unsafe class Shadows
 {
-    private const float Margin = 3;                         // metres that the camera can move before static objects are redrawn
-    private const float HalfDepth = 40;                     // metres; half of the distance between the near and the far plane of the shadow map
-    private const float MaxLag = 0.06f;                     // metres that a prop can move away from the sun before its own old shadow darkens it; a little less than the depth offset in sunlight() of toy.fs
+    // Metres
+    private const float Margin = 3;                         // static objects are redrawn when the camera moves further
+    private const float HalfDepth = 40;                     // half of the depth of the shadow map
+    /// <summary>A prop that moves further away from the sun would be darkened by its own old shadow.</summary>
+    /// <remarks>A little less than the depth offset in sunlight() of toy.fs.</remarks>
+    private const float MaxLag = 0.06f;
 
     private readonly VisibleSet visibleSet = new();
-    private readonly List<Patch> patches = [];              // areas of combinedMap to restore from staticMap before the next drawing, for example because they contain the shadows of moving objects
-    private readonly HashSet<Renderer> fading = [];         // static objects that become transparent because they hide the camera's target; their shadows fade as well
-    private readonly List<(MeshRenderer Prop, Matrix4x4 Placement)> movingProps = [];      // as they were when the shadows of moving objects were last drawn
+    /// <summary>
+    /// Areas of <see cref="combinedMap"/> to restore from <see cref="staticMap"/> before the next drawing, for example
+    /// because they contain the shadows of moving objects.
+    /// </summary>
+    private readonly List<Patch> patches = [];
+    /// <summary>Static objects that become transparent because they hide the camera's target.</summary>
+    /// <remarks>Their shadows fade as well.</remarks>
+    private readonly HashSet<Renderer> fading = [];
+    /// <summary>As they were when the shadows of moving objects were last drawn.</summary>
+    private readonly List<(MeshRenderer Prop, Matrix4x4 Placement)> movingProps = [];
     private GpuTarget? staticMap, combinedMap;
     private int staticCasters, movingCasters;
     private (Vector3 Center, Vector3 Direction, float Range, int State)? lastKey;
@@ -34,7 +44,14 @@ internal sealed unsafe class Shadows
     /// and while a prop moves so fast that its own old shadow would darken it.
     /// </param>
     /// <param name="sight">Determines which objects become transparent because they hide the camera's target.</param>
-    public void Draw(BatchRenderer batchRenderer, Camera camera, in Matrix4x4 cameraViewProjection, SceneLighting lighting, int size, int interval, KeepInSight? sight)
+    public void Draw(
+        BatchRenderer batchRenderer,
+        Camera camera,
+        in Matrix4x4 cameraViewProjection,
+        SceneLighting lighting,
+        int size,
+        int interval,
+        KeepInSight? sight)
     {
         bool isDue = Gpu.Frame % interval == 0;
         if (staticMap?.Width != size)
@@ -47,13 +64,24 @@ internal sealed unsafe class Shadows
         var center = FindFocus(camera);
         // Reuse the last centre while the camera is near it. Otherwise each redrawn map would be slightly shifted, and
         // the edges of all shadows would flicker.
-        if (lastKey is { } last && Vector3.Distance(last.Center, center) <= Margin && last.Direction == direction && last.Range == lighting.ShadowRange) center = last.Center;
+        if (lastKey is { } last && last.Direction == direction && last.Range == lighting.ShadowRange)
+        {
+            bool isNear = Vector3.Distance(last.Center, center) <= Margin;
+            if (isNear) center = last.Center;
+        }
         var key = (center, direction, lighting.ShadowRange, HashStaticRenderers(sight));
         if (lastKey != key)
         {
             lastKey = key;
             SunViewProjection = ViewProjection(center, direction, lighting.ShadowRange + Margin);
-            visibleSet.Gather(RenderPass.StaticShadows, SunViewProjection, center, direction, camera.CullingMask, isOrthographic: true, fading: fading);
+            visibleSet.Gather(
+                RenderPass.StaticShadows,
+                SunViewProjection,
+                center,
+                direction,
+                camera.CullingMask,
+                isOrthographic: true,
+                fading: fading);
             staticCasters = visibleSet.Items.Length;
             staticMap.Begin();
             GpuTarget.Clear(Color.White);
@@ -62,12 +90,19 @@ internal sealed unsafe class Shadows
             isDue = true;
         }
         if (!isDue && !IsPropInOwnShadow(direction)) return;
-        visibleSet.Gather(RenderPass.DynamicShadows, SunViewProjection, center, direction, camera.CullingMask, isOrthographic: true, cameraViewProjection: cameraViewProjection, sight: sight, fading: fading);
+        visibleSet.Gather(
+            RenderPass.DynamicShadows,
+            SunViewProjection,
+            center,
+            direction,
+            camera.CullingMask,
+            isOrthographic: true,
+            cameraViewProjection: cameraViewProjection,
+            sight: sight,
+            fading: fading);
         movingCasters = visibleSet.Items.Length;
         movingProps.Clear();
-        if (interval > 1)
-            foreach (var (renderer, _, _) in visibleSet.Items)
-                if (renderer is MeshRenderer { IsInWorldSpace: false } prop) movingProps.Add((prop, prop.Transform.LocalToWorld));
+        if (interval > 1) StoreMovingProps();
         Map = staticMap.Depth;
         if (visibleSet.Batches.Length == 0) return;
         if (combinedMap is null)
@@ -96,9 +131,13 @@ internal sealed unsafe class Shadows
             // part for each axis of the mesh.
             var change = prop.Transform.LocalToWorld - before;
             if (change == default) continue;
-            var (center, half) = (mesh.Bounds.Center, mesh.Bounds.Size / 2);
-            var axes = new Vector3(Vector3.Dot(new(change.M11, change.M12, change.M13), direction), Vector3.Dot(new(change.M21, change.M22, change.M23), direction), Vector3.Dot(new(change.M31, change.M32, change.M33), direction));
-            if (Vector3.Dot(Vector3.Transform(center, change), direction) - Vector3.Dot(Vector3.Abs(axes), half) < -MaxLag) return true;
+            var half = mesh.Bounds.Size / 2;
+            var axes = new Vector3(
+                Vector3.Dot(new(change.M11, change.M12, change.M13), direction),
+                Vector3.Dot(new(change.M21, change.M22, change.M23), direction),
+                Vector3.Dot(new(change.M31, change.M32, change.M33), direction));
+            float centerChange = Vector3.Dot(Vector3.Transform(mesh.Bounds.Center, change), direction);
+            if (centerChange - Vector3.Dot(Vector3.Abs(axes), half) < -MaxLag) return true;
         }
         return false;
     }
@@ -127,8 +166,15 @@ internal sealed unsafe class Shadows
         var bounds = renderer.WorldBounds;
         var half = bounds.Size / 2 * (renderer is SkinnedRenderer ? VisibleSet.SkinBoundsScale : 1);
         var center = (Vector3.Transform(bounds.Center, SunViewProjection) + Vector3.One) * (size / 2f);
-        var extent = new Vector2(ExtentAlong(new(SunViewProjection.M11, SunViewProjection.M21, SunViewProjection.M31)), ExtentAlong(new(SunViewProjection.M12, SunViewProjection.M22, SunViewProjection.M32))) * (size / 2f) + Vector2.One;
-        var patch = new Patch(Pixel(center.X - extent.X), Pixel(center.Y - extent.Y), Pixel(center.X + extent.X + 1), Pixel(center.Y + extent.Y + 1));
+        var sun = SunViewProjection;
+        float width = ExtentAlong(new(sun.M11, sun.M21, sun.M31));
+        float height = ExtentAlong(new(sun.M12, sun.M22, sun.M32));
+        var extent = new Vector2(width, height) * (size / 2f) + Vector2.One;
+        var patch = new Patch(
+            Pixel(center.X - extent.X),
+            Pixel(center.Y - extent.Y),
+            Pixel(center.X + extent.X + 1),
+            Pixel(center.Y + extent.Y + 1));
         // Merge overlapping areas, such as those of a character and its clothes.
         for (int i = patches.Count - 1; i >= 0; i--)
         {
@@ -146,7 +192,8 @@ internal sealed unsafe class Shadows
     private static Vector3 FindFocus(Camera camera)
     {
         var ray = new Ray(camera.Eye, camera.ViewDirection);
-        return ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) && distance < 200 ? ray.At(distance) : ray.At(16);
+        bool seesGround = ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) && distance < 200;
+        return ray.At(seesGround ? distance : 16);
     }
 
     /// <summary>Returns a hash that changes when a static object is added, removed, faded or moved.</summary>
@@ -157,14 +204,28 @@ internal sealed unsafe class Shadows
         fading.Clear();
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
-            _ = renderer.WorldBounds;                       // read before HasStaticShadow, because reading WorldBounds also detects whether the object has moved
+            _ = renderer.WorldBounds;                       // detects whether the object has moved, for HasStaticShadow
             if (!renderer.HasStaticShadow) continue;
             // An object that keeps its base, such as a building, is only cut away for the camera, and still casts its
             // full shadow.
-            if (sight?.VisibilityOf(renderer) is { Opacity: < 1, KeepsBase: false }) fading.Add(renderer);
-            else hash += renderer.Id * 31 ^ renderer.Transform.Version ^ (renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0);
+            if (sight?.VisibilityOf(renderer) is { Opacity: < 1, KeepsBase: false })
+            {
+                fading.Add(renderer);
+                continue;
+            }
+            int transparency = renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0;
+            hash += renderer.Id * 31 ^ renderer.Transform.Version ^ transparency;
         }
         return hash;
+    }
+
+    private void StoreMovingProps()
+    {
+        foreach (var (renderer, _, _) in visibleSet.Items)
+        {
+            if (renderer is MeshRenderer { IsInWorldSpace: false } prop)
+                movingProps.Add((prop, prop.Transform.LocalToWorld));
+        }
     }
 
     private static Matrix4x4 ViewProjection(Vector3 center, Vector3 direction, float range)

@@ -33,7 +33,8 @@ internal sealed class VisibleSet
     private static int lastNumber;
 
     private readonly InstanceBuffer buffer = new();
-    private (Renderer Renderer, int Batch, OccluderVisibility Visibility)[] items = new (Renderer, int, OccluderVisibility)[1024];
+    private (Renderer Renderer, int Batch, OccluderVisibility Visibility)[] items =
+        new (Renderer, int, OccluderVisibility)[1024];
     private Instance[] instances = new Instance[1024];
     private Batch[] batches = new Batch[256];
     private UInt128[] orders = new UInt128[256];
@@ -48,7 +49,8 @@ internal sealed class VisibleSet
     /// <summary>
     /// All gathered renderers, each with the index that its batch had before the batches were sorted.
     /// </summary>
-    public ReadOnlySpan<(Renderer Renderer, int Batch, OccluderVisibility Visibility)> Items => items.AsSpan(0, itemCount);
+    public ReadOnlySpan<(Renderer Renderer, int Batch, OccluderVisibility Visibility)> Items =>
+        items.AsSpan(0, itemCount);
 
     /// <param name="direction">The viewing direction of the camera. For shadows, the direction to the sun.</param>
     /// <param name="isOrthographic">
@@ -60,11 +62,24 @@ internal sealed class VisibleSet
     /// Only for shadows: objects whose shadows this camera can't see are left out.
     /// </param>
     /// <param name="sight">Determines which objects become transparent because they hide the camera's target.</param>
-    /// <param name="fading">Static objects that become transparent because they hide the camera's target. Their shadows fade, so they are drawn with the moving
-    /// objects.</param>
-    public void Gather(RenderPass pass, in Matrix4x4 viewProjection, Vector3 eye, Vector3 direction, LayerMask layers, bool isOrthographic, float lowDetailDistance = float.PositiveInfinity, float minSize = 0, Matrix4x4? cameraViewProjection = null,
-        KeepInSight? sight = null, HashSet<Renderer>? fading = null)
+    /// <param name="fading">
+    /// Static objects that become transparent because they hide the camera's target. Their shadows fade, so they are
+    /// drawn with the moving objects.
+    /// </param>
+    public void Gather(
+        RenderPass pass,
+        in Matrix4x4 viewProjection,
+        Vector3 eye,
+        Vector3 direction,
+        LayerMask layers,
+        bool isOrthographic,
+        float lowDetailDistance = float.PositiveInfinity,
+        float minSize = 0,
+        Matrix4x4? cameraViewProjection = null,
+        KeepInSight? sight = null,
+        HashSet<Renderer>? fading = null)
     {
+        bool isShadow = pass >= RenderPass.StaticShadows;
         Number = ++lastNumber;
         itemCount = batchCount = 0;
         var frustum = new Frustum(viewProjection);
@@ -72,7 +87,11 @@ internal sealed class VisibleSet
         foreach (var renderer in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(Renderer.List))
         {
             if (!layers.Has(renderer.Object.Layer) || renderer.IsOverlay != (pass == RenderPass.Overlays)) continue;
-            if (pass >= RenderPass.StaticShadows && (renderer.HasStaticShadow && fading?.Contains(renderer) != true) != (pass == RenderPass.StaticShadows)) continue;
+            if (isShadow)
+            {
+                bool isStatic = renderer.HasStaticShadow && fading?.Contains(renderer) != true;
+                if (isStatic != (pass == RenderPass.StaticShadows)) continue;
+            }
             if (renderer.DrawnMesh is not { } mesh) continue;
             var bounds = renderer.WorldBounds;
             float distance = bounds.Center.Z, end = 0;
@@ -80,18 +99,23 @@ internal sealed class VisibleSet
             if (pass != RenderPass.Overlays)
             {
                 if (renderer is SkinnedRenderer) bounds.Size *= SkinBoundsScale;
-                if (!frustum.Sees(bounds) || cameraViewProjection is not null && !cameraFrustum.Sees(WithShadow(bounds, direction))) continue;
-                distance = isOrthographic ? Vector3.Dot(bounds.Center - eye, direction) : Vector3.Distance(bounds.Center, eye);
+                if (!frustum.Sees(bounds)) continue;
+                if (cameraViewProjection is not null && !cameraFrustum.Sees(WithShadow(bounds, direction))) continue;
+                distance = isOrthographic
+                    ? Vector3.Dot(bounds.Center - eye, direction)
+                    : Vector3.Distance(bounds.Center, eye);
                 end = distance + bounds.Size.Length() / 2;
                 if (bounds.Size.LengthSquared() < minSize * minSize * distance * distance) continue;
                 if (sight is not null) visibility = sight.VisibilityOf(renderer);
-                if (pass != RenderPass.Visible && visibility.KeepsBase) visibility = OccluderVisibility.Full;       // a building that is cut away for the camera still has its full shadow
+                // A building that is cut away for the camera still has its full shadow.
+                if (pass != RenderPass.Visible && visibility.KeepsBase) visibility = OccluderVisibility.Full;
                 if (visibility is { Opacity: 0, KeepsBase: false }) continue;
             }
             // Meshes with an outline are never simplified for the camera, because the normals of the outline, in Uv4,
             // only match the vertices of the full mesh.
-            var simplified = pass >= RenderPass.StaticShadows ? mesh.Silhouette : distance > lowDetailDistance && mesh.Uv4.Length == 0 ? mesh.LowDetail : null;
-            Add(renderer, simplified ?? mesh, distance, end, pass >= RenderPass.StaticShadows, visibility);
+            bool canBeSimplified = distance > lowDetailDistance && mesh.Uv4.Length == 0;
+            var simplified = isShadow ? mesh.Silhouette : canBeSimplified ? mesh.LowDetail : null;
+            Add(renderer, simplified ?? mesh, distance, end, isShadow, visibility);
         }
         Sort();
         buffer.Load(instances.AsSpan(0, itemCount));
@@ -108,11 +132,14 @@ internal sealed class VisibleSet
         itemCount = batchCount = 0;
     }
 
-    private void Add(Renderer renderer, Mesh mesh, float distance, float end, bool isShadow, OccluderVisibility visibility)
+    private void Add(
+        Renderer renderer, Mesh mesh, float distance, float end, bool isShadow, OccluderVisibility visibility)
     {
         var materials = renderer.SharedMaterials;
         int parts = mesh.PartCount;
         bool isMirrored = !renderer.IsInWorldSpace && IsMirrored(renderer.Transform.LocalToWorld);
+        bool isSpecial = isMirrored || visibility.Opacity < 1 || renderer is SkinnedRenderer
+            || renderer.Block is not null || renderer.Clip is not null || renderer.OwnTexture is not null;
         GpuMesh? gpuMesh = null;
         for (int i = 0; i < materials.Length; i++)
         {
@@ -120,12 +147,25 @@ internal sealed class VisibleSet
             if (isShadow && (material.IsTransparent || material.Shader != Shader.Toy)) continue;
             gpuMesh ??= GpuMesh.Of(mesh);
             int part = parts == 1 ? 0 : i < parts ? i : -1;     // each additional material draws the whole mesh
-            bool isSeparate = material.IsTransparent || renderer.Block is not null || renderer is SkinnedRenderer || renderer.Clip is not null || renderer.OwnTexture is not null || isMirrored || part < 0 || visibility.Opacity < 1;
+            bool isSeparate = isSpecial || material.IsTransparent || part < 0;
             int batch = -1;
-            if (!isSeparate && gpuMesh.Gathered[part] is var last && last.View == Number && ReferenceEquals(last.Material, material)) batch = last.Batch;
+            if (!isSeparate)
+            {
+                var last = gpuMesh.Gathered[part];
+                if (last.View == Number && ReferenceEquals(last.Material, material)) batch = last.Batch;
+            }
             if (batch < 0)
             {
-                batch = AddBatch(new Batch { Mesh = gpuMesh, Part = part, Material = material, Renderer = renderer, Distance = distance, End = end, IsMirrored = isMirrored });
+                batch = AddBatch(new Batch
+                {
+                    Mesh = gpuMesh,
+                    Part = part,
+                    Material = material,
+                    Renderer = renderer,
+                    Distance = distance,
+                    End = end,
+                    IsMirrored = isMirrored
+                });
                 if (!isSeparate) gpuMesh.Gathered[part] = (Number, material, batch);
             }
             ref var target = ref batches[batch];
@@ -154,8 +194,11 @@ internal sealed class VisibleSet
     }
 
     /// <summary>Extends a box by its shadow, down to the ground.</summary>
-    private static Box WithShadow(in Box box, Vector3 sunDirection) =>
-        box.Including(box with { Center = box.Center - sunDirection * (Math.Max(0, box.Max.Y) / Math.Max(0.1f, sunDirection.Y)) });
+    private static Box WithShadow(in Box box, Vector3 sunDirection)
+    {
+        float length = Math.Max(0, box.Max.Y) / Math.Max(0.1f, sunDirection.Y);
+        return box.Including(box with { Center = box.Center - sunDirection * length });
+    }
 
     private static bool IsMirrored(in Matrix4x4 m) =>
         Vector3.Dot(Vector3.Cross(new(m.M11, m.M12, m.M13), new(m.M21, m.M22, m.M23)), new(m.M31, m.M32, m.M33)) < 0;
@@ -180,8 +223,12 @@ internal sealed class VisibleSet
             ref var batch = ref batches[items[i].Batch];
             var (renderer, _, visibility) = items[i];
             bool isInWorld = renderer.IsInWorldSpace || renderer is SkinnedRenderer { Rig: not null };
-            float opacity = visibility.KeepsBase && !batch.Material.IsTransparent ? -1 - visibility.Opacity : visibility.Opacity;        // a negative number tells the shader to keep the lowest part of the object opaque
-            instances[batch.First + batch.Count++].Set(isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, renderer.Tint * Color.White.WithAlpha(opacity));
+            var transform = isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld;
+            // A negative number tells the shader to keep the lowest part of the object opaque.
+            bool keepsBase = visibility.KeepsBase && !batch.Material.IsTransparent;
+            float opacity = keepsBase ? -1 - visibility.Opacity : visibility.Opacity;
+            instances[batch.First + batch.Count].Set(transform, renderer.Tint * Color.White.WithAlpha(opacity));
+            batch.Count++;
         }
         Array.Sort(orders, batches, 0, batchCount);
     }
@@ -193,15 +240,28 @@ internal sealed class VisibleSet
         // Opaque batches are drawn from near to far, so the GPU can skip hidden pixels. They are sorted by their far
         // side, so that the ground is drawn late. Then follow the batches that are faded because they hide the camera's
         // target, from far to near.
-        if (!batch.Material.IsTransparent) return batch.IsFaded ? new(queue | 1ul << 32, ~Ascending(batch.Distance)) : new(queue, Ascending(batch.End));
+        if (!batch.Material.IsTransparent)
+        {
+            return batch.IsFaded
+                ? new(queue | 1ul << 32, ~Ascending(batch.Distance))
+                : new(queue, Ascending(batch.End));
+        }
         // Transparent batches are sorted by layer and order, then from far to near, then by the age of the object, and
         // finally by the index of the mesh part.
         ulong layer = (ulong)Math.Clamp(batch.Renderer.SortingLayer + 0x8000, 0, 0xFFFF) << 32;
-        return new(queue | layer | Ascending(batch.Renderer.SortingOrder), (ulong)~Ascending(batch.Distance) << 32 | (uint)batch.Renderer.Id << 10 | (uint)batch.Part & 0x3FF);
+        ulong depth = (ulong)~Ascending(batch.Distance) << 32;
+        uint age = (uint)batch.Renderer.Id << 10;
+        return new(queue | layer | Ascending(batch.Renderer.SortingOrder), depth | age | (uint)batch.Part & 0x3FF);
     }
 
     private static uint Ascending(int value) => (uint)value ^ 0x80000000;
-    private static uint Ascending(float value) => BitConverter.SingleToUInt32Bits(value) is var bits && (bits & 0x80000000) != 0 ? ~bits : bits | 0x80000000;
+
+    private static uint Ascending(float value)
+    {
+        uint bits = BitConverter.SingleToUInt32Bits(value);
+        bool isNegative = (bits & 0x80000000) != 0;
+        return isNegative ? ~bits : bits | 0x80000000;
+    }
 }
 
 /// <summary>The visible volume of a camera, as six planes.</summary>
@@ -224,6 +284,10 @@ internal readonly struct Frustum
         var half = box.Size / 2;
         return Inside(left) && Inside(right) && Inside(bottom) && Inside(top) && Inside(near) && Inside(far);
 
-        bool Inside(in Vector4 plane) => Vector4.Dot(plane, center) + Vector3.Dot(Vector3.Abs(new Vector3(plane.X, plane.Y, plane.Z)), half) >= 0;
+        bool Inside(in Vector4 plane)
+        {
+            var normal = new Vector3(plane.X, plane.Y, plane.Z);
+            return Vector4.Dot(plane, center) + Vector3.Dot(Vector3.Abs(normal), half) >= 0;
+        }
     }
 }

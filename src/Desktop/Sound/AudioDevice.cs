@@ -12,18 +12,31 @@ namespace Desktop;
 /// </remarks>
 public sealed class AudioDevice : IDisposable
 {
-    private const double ResponseTimeout = 0.5;                                                 // seconds; if the audio device requests no samples for this long, the game continues without it
-    private const double MaxLead = 1;                                                           // seconds of sound that a device may request in advance; a device that requests more does not play in real time, and is closed
-    private const double MaxSpeed = 1.01;                                                       // an audio device may play up to 1 % too fast, because its clock always differs a little from the computer's
-    private const float Gain = 2;                                                               // amplifies the recordings, which are quiet so that many can be mixed; the mixer limits what gets too loud
-    private const int MinRetryInterval = 500, MaxRetryInterval = 60_000;                        // milliseconds from one attempt to open a device to the next
-    private const int ReopenTimeout = 3000;                                                     // milliseconds without a request before a device is reopened; it can have two seconds of sound in its buffer, so this has to be longer
-    private const int HiddenTimeout = 1000;                                                     // milliseconds from hiding the window to closing the device; all sounds fade out in the meantime
-    private const int HiddenInterval = 200;                                                     // milliseconds between two checks whether the window is still hidden
-    private const int ExitTimeout = 250;                                                        // milliseconds; closing a device usually takes less than 100
+    // Seconds
+    /// <summary>If the audio device requests no samples for this long, the game continues without it.</summary>
+    private const double ResponseTimeout = 0.5;
+    /// <summary>A device that requests more sound in advance does not play in real time, and is closed.</summary>
+    private const double MaxLead = 1;
 
-    private static long requestedSamples;                   // samples that all audio devices have requested since the program started
-    private static long hiddenSince;                        // in milliseconds since the computer was started; long.MaxValue while the window is visible
+    // Milliseconds
+    private const int MinRetryInterval = 500, MaxRetryInterval = 60_000;    // between two attempts to open a device
+    /// <summary>A device that requests nothing for this long is reopened.</summary>
+    /// <remarks>Longer than two seconds, because it can have that much sound in its buffer.</remarks>
+    private const int ReopenTimeout = 3000;
+    private const int HiddenTimeout = 1000;                 // for sounds to fade out after the window was hidden
+    private const int HiddenInterval = 200;                 // between two checks whether the window is still hidden
+    private const int ExitTimeout = 250;                    // closing a device usually takes less than 100
+
+    /// <summary>
+    /// An audio device may play up to 1 % too fast, because its clock always differs a little from the computer's.
+    /// </summary>
+    private const double MaxSpeed = 1.01;
+    /// <summary>Amplifies the recordings, which are quiet so that many can be mixed.</summary>
+    /// <remarks>The mixer limits what gets too loud.</remarks>
+    private const float Gain = 2;
+
+    private static long requestedSamples;                   // by all audio devices since the program started
+    private static long hiddenSince;                        // in Environment.TickCount64; MaxValue while visible
 
     // Opening or closing a device can take long, so this happens on a separate thread, and no frame waits for it.
     private readonly Thread thread;
@@ -37,7 +50,8 @@ public sealed class AudioDevice : IDisposable
         SetHidden(App.IsPaused);
         App.Paused += SetHidden;
         var phase = FrameLoop.GetCurrent()[typeof(Phase.PostLateUpdate)];
-        FrameLoop.Set(FrameLoop.GetCurrent().With(phase.With([new(typeof(AudioDevice), CheckDevice), .. phase.Entries])));
+        var extendedPhase = phase.With([new(typeof(AudioDevice), CheckDevice), .. phase.Entries]);
+        FrameLoop.Set(FrameLoop.GetCurrent().With(extendedPhase));
         thread = new(RunThread) { IsBackground = true, Name = nameof(AudioDevice) };
         thread.Start();
     }
@@ -55,7 +69,8 @@ public sealed class AudioDevice : IDisposable
         stopEvent.Set();
     }
 
-    private static void SetHidden(bool isHidden) => Interlocked.Exchange(ref hiddenSince, isHidden ? Environment.TickCount64 : long.MaxValue);
+    private static void SetHidden(bool isHidden) =>
+        Interlocked.Exchange(ref hiddenSince, isHidden ? Environment.TickCount64 : long.MaxValue);
 
     /// <summary>Whether the window is hidden and all sounds have faded out.</summary>
     /// <remarks>An open device would still wake the processor a hundred times a second.</remarks>
@@ -81,7 +96,8 @@ public sealed class AudioDevice : IDisposable
             else if (!hasServer) SystemDevice.Play(interval + ReopenTimeout, stopEvent);
 
             long samples = RequestedSamples - samplesBefore;
-            if (samples == 0 && !stopEvent.IsSet && !IsUnused) Log.WarnOnce("No audio device responds; the game continues without sound until one does");
+            if (samples == 0 && !stopEvent.IsSet && !IsUnused)
+                Log.WarnOnce("No audio device responds; the game continues without sound until one does");
             interval = IntervalAfter(interval, samples);
             stopEvent.Wait((int)Math.Max(0, start + interval - Environment.TickCount64));
         }
@@ -92,7 +108,11 @@ public sealed class AudioDevice : IDisposable
     /// only filled its buffer.
     /// </summary>
     /// <param name="samples">Number of samples that the last device has requested.</param>
-    internal static int IntervalAfter(int interval, long samples) => samples > MaxLead * AudioClock.SampleRate ? MinRetryInterval : Math.Min(interval * 2, MaxRetryInterval);
+    internal static int IntervalAfter(int interval, long samples)
+    {
+        bool hasPlayed = samples > MaxLead * AudioClock.SampleRate;
+        return hasPlayed ? MinRetryInterval : Math.Min(interval * 2, MaxRetryInterval);
+    }
 
     /// <summary>Notices in each frame whether the device plays.</summary>
     private void CheckDevice()
@@ -118,7 +138,8 @@ public sealed class AudioDevice : IDisposable
 
     /// <param name="samples">Number of samples that the device has requested since it began to play.</param>
     /// <param name="seconds">Time since then, by the computer's clock.</param>
-    internal static bool PlaysInRealTime(long samples, double seconds) => (double)samples / AudioClock.SampleRate <= seconds * MaxSpeed + MaxLead;
+    internal static bool PlaysInRealTime(long samples, double seconds) =>
+        (double)samples / AudioClock.SampleRate <= seconds * MaxSpeed + MaxLead;
 
     internal static long RequestedSamples => Interlocked.Read(ref requestedSamples);
 
@@ -128,10 +149,12 @@ public sealed class AudioDevice : IDisposable
         Interlocked.Add(ref requestedSamples, samples.Length / 2);
         try
         {
+            // Without a device, each frame of the game advances the playback positions, until CheckDevice sets
+            // HasDevice again.
             if (AudioOutput.HasDevice) AudioOutput.Pull(samples);
-            else samples.Clear();                           // silence until CheckDevice sets HasDevice again; until then, each frame of the game advances the playback positions
+            else samples.Clear();
         }
-        catch (Exception e)                                 // thrown by an audio filter; such an exception must not end the program
+        catch (Exception e)                                 // an exception in an audio filter must not end the program
         {
             samples.Clear();
             Log.WarnOnce($"A moment of sound was skipped: {e}");
