@@ -11,12 +11,19 @@ public static class Values
     private static readonly Dictionary<Type, Func<string, object?>> fromText = new()
     {
         [typeof(Guid)] = text => Guid.Parse(text),
-        [typeof(DateTime)] = text => Time<DateTime>(text, "2031-12-24 17:30"), [typeof(DateOnly)] = text => Time<DateOnly>(text, "2031-12-24"),
-        [typeof(TimeOnly)] = text => Time<TimeOnly>(text, "17:30"), [typeof(TimeSpan)] = text => Time<TimeSpan>(text, "00:05:00"),
-        [typeof(Color)] = text => Color.TryParse(text, out var color) ? color : throw new FormatException($"\"{text}\" is not a colour such as \"EDB54A\""),
-        [typeof(Color32)] = text => Color.TryParse(text, out var color) ? (Color32)color : throw new FormatException($"\"{text}\" is not a colour such as \"EDB54A\""),
+        [typeof(DateTime)] = text => Time<DateTime>(text, "2031-12-24 17:30"),
+        [typeof(DateOnly)] = text => Time<DateOnly>(text, "2031-12-24"),
+        [typeof(TimeOnly)] = text => Time<TimeOnly>(text, "17:30"),
+        [typeof(TimeSpan)] = text => Time<TimeSpan>(text, "00:05:00"),
+        [typeof(Color)] = text => ParseColor(text),
+        [typeof(Color32)] = text => (Color32)ParseColor(text),
         [typeof(LayerMask)] = text => new LayerMask(text == "Everything" ? -1 : Layer(text)),
-        [typeof(Curve)] = text => text switch { "linear" => Curve.Linear(), "smooth" => Curve.Smooth(), _ => throw new FormatException("a curve is a list of keys, \"linear\" or \"smooth\"") },
+        [typeof(Curve)] = text => text switch
+        {
+            "linear" => Curve.Linear(),
+            "smooth" => Curve.Smooth(),
+            _ => throw new FormatException("a curve is a list of keys, \"linear\" or \"smooth\"")
+        },
         [typeof(Shader)] = text => Shader.Find(text) ?? throw new FormatException($"there is no shader \"{text}\"")
     };
 
@@ -33,7 +40,8 @@ public static class Values
 
     /// <summary>Adds a type and all types that are derived from it.</summary>
     /// <remarks>In content files, their values are written as strings.</remarks>
-    public static void Register<T>(Func<string, Type, T> read) => baseTypesFromText[typeof(T)] = (text, type) => read(text, type);
+    public static void Register<T>(Func<string, Type, T> read) =>
+        baseTypesFromText[typeof(T)] = (text, type) => read(text, type);
 
     /// <param name="previous">
     /// The value that the field has had so far. If the file contains only some fields of a record, the others are taken
@@ -41,20 +49,33 @@ public static class Values
     /// </param>
     internal static object? Read(JsonElement value, Type type, Blueprint.Scope scope, object? previous = null)
     {
-        if (Nullable.GetUnderlyingType(type) is { } inner) return value.ValueKind == JsonValueKind.Null ? null : Read(value, inner, scope, previous);
-        if (value.ValueKind == JsonValueKind.Null) return type.IsValueType ? throw new FormatException("cannot be null") : null;
-        if (type == typeof(bool)) return value.ValueKind is JsonValueKind.True or JsonValueKind.False ? value.GetBoolean() : throw Expected("true or false");
-        if (type == typeof(string)) return value.ValueKind == JsonValueKind.String ? value.GetString() : throw Expected("a string");
+        var kind = value.ValueKind;
+        if (Nullable.GetUnderlyingType(type) is { } inner)
+            return kind == JsonValueKind.Null ? null : Read(value, inner, scope, previous);
+        if (kind == JsonValueKind.Null) return type.IsValueType ? throw new FormatException("cannot be null") : null;
+        if (type == typeof(bool))
+        {
+            if (kind is not (JsonValueKind.True or JsonValueKind.False)) throw Expected("true or false");
+            return value.GetBoolean();
+        }
+        if (type == typeof(string))
+        {
+            if (kind != JsonValueKind.String) throw Expected("a string");
+            return value.GetString();
+        }
         if (type.IsPrimitive) return Number(value, type);
         if (type.IsEnum) return Enumeration(value, type);
-        if (value.ValueKind == JsonValueKind.String)
+        if (kind == JsonValueKind.String)
         {
             var text = value.GetString()!;
             if (type == typeof(Clip)) return Clip.Find(text, scope.Home);
             if (typeof(AssetReference).IsAssignableFrom(type)) text = scope.Home.KeyOf(text);
             if (Converter(type) is { } convert) return convert(text);
             if (typeof(EngineObject).IsAssignableFrom(type) || type.IsInterface)
-                return text.StartsWith('#') ? scope.Refer(text, type) : scope.Home.Load(text, type) ?? Missing(text, type, scope);
+            {
+                if (text.StartsWith('#')) return scope.Refer(text, type);
+                return scope.Home.Load(text, type) ?? Missing(text, type, scope);
+            }
         }
         if (type == typeof(object)) return value.ValueKind switch
         {
@@ -64,7 +85,8 @@ public static class Values
             _ => throw Expected("a string, a number, true or false")
         };
         if (Shape(value, type) is { } shape) return shape;
-        if (typeof(EngineObject).IsAssignableFrom(type)) throw Expected($"the path of a {type.Name}, or a reference such as \"#Lamp\"");
+        if (typeof(EngineObject).IsAssignableFrom(type))
+            throw Expected($"the path of a {type.Name}, or a reference such as \"#Lamp\"");
         if (type.IsArray) return List(value, type.GetElementType()!, scope);
         if (typeof(IDictionary).IsAssignableFrom(type)) return Table(value, type, scope);
         if (typeof(IList).IsAssignableFrom(type))
@@ -101,16 +123,23 @@ public static class Values
         if (value.ValueKind != JsonValueKind.Number) throw Expected("a number");
         if (type == typeof(float)) return value.GetSingle();
         if (type == typeof(double)) return value.GetDouble();
-        return Convert.ChangeType(value.TryGetInt64(out long whole) ? whole : throw Expected("a whole number"), type, CultureInfo.InvariantCulture);
+        if (!value.TryGetInt64(out long whole)) throw Expected("a whole number");
+        return Convert.ChangeType(whole, type, CultureInfo.InvariantCulture);
     }
 
-    private static object Enumeration(JsonElement value, Type type) => value.ValueKind switch
+    private static object Enumeration(JsonElement value, Type type)
     {
-        JsonValueKind.Number => Enum.ToObject(type, value.GetInt64()),
-        JsonValueKind.String when Enum.TryParse(type, value.GetString(), out var named) => named,
-        JsonValueKind.Array => Enum.ToObject(type, value.EnumerateArray().Aggregate(0L, (bits, one) => bits | Convert.ToInt64(Enumeration(one, type), CultureInfo.InvariantCulture))),
-        _ => throw Expected($"one of {string.Join(", ", Enum.GetNames(type).Take(12))}")
-    };
+        return value.ValueKind switch
+        {
+            JsonValueKind.Number => Enum.ToObject(type, value.GetInt64()),
+            JsonValueKind.String when Enum.TryParse(type, value.GetString(), out var named) => named,
+            JsonValueKind.Array => Enum.ToObject(type, value.EnumerateArray().Aggregate(0L, AddFlag)),
+            _ => throw Expected($"one of {string.Join(", ", Enum.GetNames(type).Take(12))}")
+        };
+
+        long AddFlag(long bits, JsonElement flag) =>
+            bits | Convert.ToInt64(Enumeration(flag, type), CultureInfo.InvariantCulture);
+    }
 
     /// <summary>
     /// Types of the engine whose values can be written as a list in content files, such as [1, 2, 3] for a vector. The
@@ -118,10 +147,19 @@ public static class Values
     /// </summary>
     private static readonly Dictionary<Type, string> shapes = new()
     {
-        [typeof(Vector2)] = "a list of 2 numbers", [typeof(Vector3)] = "a list of 3 numbers", [typeof(Vector4)] = "a list of 4 numbers",
-        [typeof(Vector2Int)] = "a list of 2 numbers", [typeof(Vector3Int)] = "a list of 3 numbers", [typeof(Rect)] = "a list of 4 numbers: left, bottom, width, height",
-        [typeof(Padding)] = "a list of 4 numbers: left, right, top, bottom", [typeof(Box)] = "a list of 6 numbers: centre and size", [typeof(Quaternion)] = "a list of 3 angles", [typeof(Color)] = "a colour such as \"EDB54A\"",
-        [typeof(Color32)] = "a colour such as \"EDB54A\"", [typeof(LayerMask)] = "a list of layer names", [typeof(Curve)] = "a list of keys: time, value and up to two slopes",
+        [typeof(Vector2)] = "a list of 2 numbers",
+        [typeof(Vector3)] = "a list of 3 numbers",
+        [typeof(Vector4)] = "a list of 4 numbers",
+        [typeof(Vector2Int)] = "a list of 2 numbers",
+        [typeof(Vector3Int)] = "a list of 3 numbers",
+        [typeof(Rect)] = "a list of 4 numbers: left, bottom, width, height",
+        [typeof(Padding)] = "a list of 4 numbers: left, right, top, bottom",
+        [typeof(Box)] = "a list of 6 numbers: centre and size",
+        [typeof(Quaternion)] = "a list of 3 angles",
+        [typeof(Color)] = "a colour such as \"EDB54A\"",
+        [typeof(Color32)] = "a colour such as \"EDB54A\"",
+        [typeof(LayerMask)] = "a list of layer names",
+        [typeof(Curve)] = "a list of keys: time, value and up to two slopes",
         [typeof(Gradient)] = "a list of keys: colour and time"
     };
 
@@ -145,45 +183,80 @@ public static class Values
         if (type == typeof(Vector3)) return Numbers(3) is var n ? new Vector3(n[0], n[1], n[2]) : default;
         if (type == typeof(Vector4)) return Numbers(4) is var n ? new Vector4(n[0], n[1], n[2], n[3]) : default;
         if (type == typeof(Vector2Int)) return Numbers(2) is var n ? new Vector2Int((int)n[0], (int)n[1]) : default;
-        if (type == typeof(Vector3Int)) return Numbers(3) is var n ? new Vector3Int((int)n[0], (int)n[1], (int)n[2]) : default;
-        if (type == typeof(Quaternion)) return value.GetArrayLength() == 3 ? Maths.FromEuler(Numbers(3) is var e ? new(e[0], e[1], e[2]) : default) : Numbers(4) is var n ? new Quaternion(n[0], n[1], n[2], n[3]) : default;
+        if (type == typeof(Vector3Int))
+            return Numbers(3) is var n ? new Vector3Int((int)n[0], (int)n[1], (int)n[2]) : default;
+        if (type == typeof(Quaternion))
+        {
+            if (value.GetArrayLength() == 3) return Maths.FromEuler(new(Numbers(3)));
+            return Numbers(4) is var n ? new Quaternion(n[0], n[1], n[2], n[3]) : default;
+        }
         if (type == typeof(Rect)) return Numbers(4) is var n ? new Rect(n[0], n[1], n[2], n[3]) : default;
         if (type == typeof(Padding)) return Numbers(4) is var n ? new Padding(n[0], n[1], n[2], n[3]) : default;
-        if (type == typeof(Box)) return Numbers(6) is var n ? new Box(new(n[0], n[1], n[2]), new(n[3], n[4], n[5])) : default;
-        if (type == typeof(Color32)) return Numbers(4) is var b ? new Color32((byte)b[0], (byte)b[1], (byte)b[2], (byte)b[3]) : default;
-        if (type == typeof(Color)) return value.GetArrayLength() == 3 ? Numbers(3) is var c ? new Color(c[0], c[1], c[2]) : default : Numbers(4) is var n ? new Color(n[0], n[1], n[2], n[3]) : default;
-        if (type == typeof(LayerMask)) return new LayerMask(value.EnumerateArray().Aggregate(0, (bits, name) => bits | Layer(name.GetString() ?? "")));
-        if (type == typeof(Curve)) return new Curve([.. value.EnumerateArray().Select(key => (float[])[.. key.EnumerateArray().Select(n => n.GetSingle())])
-            .Select(n => n.Length switch { 2 => new CurveKey(n[0], n[1]), 3 => new CurveKey(n[0], n[1], n[2], n[2]), 4 => new CurveKey(n[0], n[1], n[2], n[3]), _ => throw Expected("time, value and up to two slopes for each key") })]);
+        if (type == typeof(Box))
+            return Numbers(6) is var n ? new Box(new(n[0], n[1], n[2]), new(n[3], n[4], n[5])) : default;
+        if (type == typeof(Color32))
+            return Numbers(4) is var b ? new Color32((byte)b[0], (byte)b[1], (byte)b[2], (byte)b[3]) : default;
+        if (type == typeof(Color))
+        {
+            if (value.GetArrayLength() == 3) return Numbers(3) is var c ? new Color(c[0], c[1], c[2]) : default;
+            return Numbers(4) is var n ? new Color(n[0], n[1], n[2], n[3]) : default;
+        }
+        if (type == typeof(LayerMask))
+        {
+            var names = value.EnumerateArray().Select(static name => name.GetString() ?? "");
+            return new LayerMask(names.Aggregate(0, static (bits, name) => bits | Layer(name)));
+        }
+        if (type == typeof(Curve)) return new Curve([.. value.EnumerateArray().Select(ReadCurveKey)]);
+        (Color Color, float Time)[] keys =
+            [.. value.EnumerateArray().Select(static key => (ParseColor(key[0].GetString()!), key[1].GetSingle()))];
         return new Gradient(
-            [.. value.EnumerateArray().Select(key => new ColorKey((Color)fromText[typeof(Color)](key[0].GetString()!)!, key[1].GetSingle()))],
-            [.. value.EnumerateArray().Select(key => new AlphaKey(((Color)fromText[typeof(Color)](key[0].GetString()!)!).A, key[1].GetSingle()))]);
+            [.. keys.Select(static key => new ColorKey(key.Color, key.Time))],
+            [.. keys.Select(static key => new AlphaKey(key.Color.A, key.Time))]);
 
         float[] Numbers(int count)
         {
-            if (value.ValueKind != JsonValueKind.Array || value.GetArrayLength() != count) throw Expected($"a list of {count} numbers");
+            bool isList = value.ValueKind == JsonValueKind.Array && value.GetArrayLength() == count;
+            if (!isList || value.EnumerateArray().Any(static item => item.ValueKind != JsonValueKind.Number))
+                throw Expected($"a list of {count} numbers");
             var numbers = new float[count];
-            for (int i = 0; i < count; i++) numbers[i] = value[i].ValueKind == JsonValueKind.Number ? value[i].GetSingle() : throw Expected($"a list of {count} numbers");
+            for (int i = 0; i < count; i++) numbers[i] = value[i].GetSingle();
             return numbers;
         }
+    }
+
+    private static CurveKey ReadCurveKey(JsonElement key)
+    {
+        float[] numbers = [.. key.EnumerateArray().Select(static number => number.GetSingle())];
+        return numbers switch
+        {
+            [var time, var value] => new CurveKey(time, value),
+            [var time, var value, var slope] => new CurveKey(time, value, slope, slope),
+            [var time, var value, var before, var after] => new CurveKey(time, value, before, after),
+            _ => throw Expected("time, value and up to two slopes for each key")
+        };
     }
 
     /// <summary>Reads a list. Items that refer to missing content are logged and left out.</summary>
     private static Array List(JsonElement value, Type item, Blueprint.Scope scope)
     {
         if (value.ValueKind != JsonValueKind.Array) throw Expected("a list");
-        bool isReference = typeof(EngineObject).IsAssignableFrom(item) || typeof(AssetReference).IsAssignableFrom(item) || item.IsInterface;
+        bool isAssetReference = typeof(AssetReference).IsAssignableFrom(item);
+        bool isReference = typeof(EngineObject).IsAssignableFrom(item) || isAssetReference || item.IsInterface;
         var found = new ArrayList(value.GetArrayLength());
         foreach (var element in value.EnumerateArray())
+        {
+            bool isPath = isReference && element.ValueKind == JsonValueKind.String;
             try
             {
-                if (isReference && element.ValueKind == JsonValueKind.String && Files.FolderOf(element.GetString()) is { } folder) found.AddRange(All(folder, item, scope));
+                var folder = isPath ? Files.FolderOf(element.GetString()) : null;
+                if (folder is not null) found.AddRange(All(folder, item, scope));
                 else found.Add(Read(element, item, scope));
             }
-            catch (FormatException e) when (isReference && element.ValueKind == JsonValueKind.String)
+            catch (FormatException e) when (isPath)
             {
                 scope.Report($"{e.Message}; it is left out of the list");
             }
+        }
         return found.ToArray(item);
     }
 
@@ -194,10 +267,14 @@ public static class Values
     /// <param name="parent">
     /// The list entry without its "/*": "#Shelf" for the entry "#Shelf/*", or "Marks" for "Marks/*".
     /// </param>
-    private static object[] All(string parent, Type type, Blueprint.Scope scope) =>
-        parent.StartsWith('#') ? [.. scope.ReferToAll(parent, type)]
-        : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(parent, typeof(object)).Select(path => AssetReference.Read(scope.Home.KeyOf(path), type))]
-        : [.. scope.PathsIn(parent, type).Select(path => scope.Home.Load(path, type)).OfType<object>()];
+    private static object[] All(string parent, Type type, Blueprint.Scope scope)
+    {
+        if (parent.StartsWith('#')) return [.. scope.ReferToAll(parent, type)];
+        if (!typeof(AssetReference).IsAssignableFrom(type))
+            return [.. scope.PathsIn(parent, type).Select(path => scope.Home.Load(path, type)).OfType<object>()];
+        var keys = scope.PathsIn(parent, typeof(object)).Select(scope.Home.KeyOf);
+        return [.. keys.Select(key => AssetReference.Read(key, type))];
+    }
 
     private static object Table(JsonElement value, Type type, Blueprint.Scope scope)
     {
@@ -219,9 +296,9 @@ public static class Values
     private static object Record(JsonElement value, Type type, Blueprint.Scope scope, object? previous)
     {
         if (value.ValueKind != JsonValueKind.Object) throw Expected($"the fields of a {type.Name} in braces");
-        var made = value.TryGetProperty("type", out var name) && Members.Of(type).Find("type") is null
-            ? KnownTypes.Create(name.GetString() ?? "", type)
-            : type.IsAbstract || type.IsInterface ? throw Expected($"a \"type\" that is a {type.Name}") : KnownTypes.Create(type);
+        bool isTyped = value.TryGetProperty("type", out var name) && Members.Of(type).Find("type") is null;
+        if (!isTyped && (type.IsAbstract || type.IsInterface)) throw Expected($"a \"type\" that is a {type.Name}");
+        var made = isTyped ? KnownTypes.Create(name.GetString() ?? "", type) : KnownTypes.Create(type);
         if (previous?.GetType() == made.GetType() && !IsBlank(previous)) made = Copier.CopyRecord(previous, made);
         scope.FillRecord(made, value);
         (made as IAuthoredForm)?.OnAfterDeserialize();
@@ -232,12 +309,16 @@ public static class Values
     /// Returns whether all values of a struct are still zero. Such a struct has never been set, so its zeros must not
     /// replace the default values of a new instance.
     /// </summary>
-    private static bool IsBlank(object record) => record is ValueType && record.Equals(RuntimeHelpers.GetUninitializedObject(record.GetType()));
+    private static bool IsBlank(object record) =>
+        record is ValueType && record.Equals(RuntimeHelpers.GetUninitializedObject(record.GetType()));
 
     private static Type ItemType(Type list) => Generic(list, typeof(IList<>))[0];
 
-    private static Type[] Generic(Type type, Type definition) =>
-        type.GetInterfaces().First(i => i.IsGenericType && i.GetGenericTypeDefinition() == definition).GetGenericArguments();
+    private static Type[] Generic(Type type, Type definition)
+    {
+        var generic = type.GetInterfaces().Where(static other => other.IsGenericType);
+        return generic.First(other => other.GetGenericTypeDefinition() == definition).GetGenericArguments();
+    }
 
     /// <summary>Returns a chequered pattern for a missing image, which shows authors where to add the image.</summary>
     /// <remarks>Throws an exception for all other types.</remarks>
@@ -249,8 +330,22 @@ public static class Values
         return type == typeof(Texture) ? TextureFile.Placeholder : Sprite.Of(TextureFile.Placeholder);
     }
 
-    private static T Time<T>(string text, string example) where T : IParsable<T> =>
-        T.TryParse(text, CultureInfo.InvariantCulture, out var time) ? time : throw new FormatException($"\"{text}\" is not a {typeof(T).Name} such as \"{example}\"");
-    private static int Layer(string name) => Layers.Find(name) is >= 0 and var layer ? 1 << layer : throw new FormatException(Layers.Explain(name));
+    private static T Time<T>(string text, string example) where T : IParsable<T>
+    {
+        if (T.TryParse(text, CultureInfo.InvariantCulture, out var time)) return time;
+        throw new FormatException($"\"{text}\" is not a {typeof(T).Name} such as \"{example}\"");
+    }
+
+    private static Color ParseColor(string text)
+    {
+        if (Color.TryParse(text, out var color)) return color;
+        throw new FormatException($"\"{text}\" is not a colour such as \"EDB54A\"");
+    }
+
+    private static int Layer(string name)
+    {
+        int layer = Layers.Find(name);
+        return layer >= 0 ? 1 << layer : throw new FormatException(Layers.Explain(name));
+    }
     private static FormatException Expected(string what) => new($"expected {what}");
 }

@@ -26,7 +26,8 @@ public sealed class WebRequest : IWait, IDisposable
 {
     private const int ChunkLength = 1 << 20, MaxRedirects = 5;
     private static readonly TimeSpan readInterval = TimeSpan.FromMilliseconds(8);
-    private static readonly HttpClient compressedClient = CreateClient(null, DecompressionMethods.All), uncompressedClient = CreateClient(null, DecompressionMethods.None);
+    private static readonly HttpClient compressedClient = CreateClient(null, DecompressionMethods.All);
+    private static readonly HttpClient uncompressedClient = CreateClient(null, DecompressionMethods.None);
 
     private readonly Dictionary<string, string> headers = new(StringComparer.OrdinalIgnoreCase);
     private readonly byte[]? body;
@@ -48,8 +49,11 @@ public sealed class WebRequest : IWait, IDisposable
 
     public static WebRequest Get(Uri address) => new("GET", address);
     public static WebRequest Head(Uri address) => new("HEAD", address);
-    public static WebRequest Put(Uri address, byte[] body, string contentType) => new("PUT", address, body, contentType);
-    public static WebRequest Post(Uri address, byte[] body, string contentType) => new("POST", address, body, contentType);
+    public static WebRequest Put(Uri address, byte[] body, string contentType) =>
+        new("PUT", address, body, contentType);
+
+    public static WebRequest Post(Uri address, byte[] body, string contentType) =>
+        new("POST", address, body, contentType);
 
     public string Method { get; }
     public Uri Address { get; }
@@ -90,7 +94,15 @@ public sealed class WebRequest : IWait, IDisposable
     /// <summary>Length of the body that has arrived so far, in bytes.</summary>
     /// <remarks>If the response was compressed, this is the length of the decompressed data.</remarks>
     public ulong Downloaded { get; private set; }
-    public float Progress => Handler.Progress ?? (Result == WebResult.Success ? 1 : expectedLength == 0 ? 0 : Math.Min(1, (float)((double)Downloaded / expectedLength)));
+    public float Progress
+    {
+        get
+        {
+            if (Handler.Progress is { } progress) return progress;
+            if (Result == WebResult.Success) return 1;
+            return expectedLength == 0 ? 0 : Math.Min(1, (float)((double)Downloaded / expectedLength));
+        }
+    }
     public IReadOnlyDictionary<string, string> ResponseHeaders { get; private set; } = new Dictionary<string, string>();
 
     public event Action<WebRequest>? Completed;
@@ -101,7 +113,8 @@ public sealed class WebRequest : IWait, IDisposable
 
     public Operation Send()
     {
-        if (operation is not null) throw new InvalidOperationException($"The request to {Address} was already sent. Create a new one.");
+        if (operation is not null)
+            throw new InvalidOperationException($"The request to {Address} was already sent. Create a new one.");
         operation = new Operation();
         lastDataTime = Clock.UnscaledTime;
         if (WebHosts.Find(Address) is { } host) FrameLoop.Post(() => RespondFrom(host));
@@ -112,8 +125,16 @@ public sealed class WebRequest : IWait, IDisposable
 
     private IEnumerator EnforceIdleTimeout()
     {
-        yield return Wait.While(() => IsRunning && Clock.UnscaledTime < lastDataTime + (Status < 0 ? IdleTimeout : 2 * IdleTimeout));
-        if (IsRunning) Fail(new TimeoutException($"No data from the server for {Clock.UnscaledTime - lastDataTime:0} seconds"));
+        yield return Wait.While(() => IsRunning && !IsIdle());
+        if (!IsRunning) yield break;
+        double idleTime = Clock.UnscaledTime - lastDataTime;
+        Fail(new TimeoutException($"No data from the server for {idleTime:0} seconds"));
+
+        bool IsIdle()
+        {
+            var timeout = Status < 0 ? IdleTimeout : 2 * IdleTimeout;
+            return Clock.UnscaledTime >= lastDataTime + timeout;
+        }
     }
 
     /// <summary>Ends the request at the start of the next frame, with the same result as a broken connection.</summary>
@@ -152,7 +173,8 @@ public sealed class WebRequest : IWait, IDisposable
             return;
         }
         isDelivered = simulated.Status == 303 && body is not null;
-        var responseHeaders = new Dictionary<string, string>(simulated.Headers ?? new Dictionary<string, string>(), StringComparer.OrdinalIgnoreCase);
+        var simulatedHeaders = simulated.Headers ?? new Dictionary<string, string>();
+        var responseHeaders = new Dictionary<string, string>(simulatedHeaders, StringComparer.OrdinalIgnoreCase);
         responseHeaders.TryAdd("Content-Length", simulated.Body.Length.ToString(CultureInfo.InvariantCulture));
         ulong length = ulong.Parse(responseHeaders["Content-Length"], CultureInfo.InvariantCulture);
         Begin(simulated.Status, responseHeaders, length);
@@ -161,7 +183,8 @@ public sealed class WebRequest : IWait, IDisposable
             CallHandler(() => Handler.Store(simulated.Body, simulated.Body.Length));
             if (IsDone || !Receive(simulated.Body, simulated.Body.Length)) return;
         }
-        if (Method != "HEAD" && (ulong)simulated.Body.Length < length) Fail(new IOException("The response ended prematurely"));
+        bool isIncomplete = Method != "HEAD" && (ulong)simulated.Body.Length < length;
+        if (isIncomplete) Fail(new IOException("The response ended prematurely"));
         else End();
     }
 
@@ -172,16 +195,26 @@ public sealed class WebRequest : IWait, IDisposable
     /// </remarks>
     private async Task<HttpResponseMessage> SendMessage()
     {
-        var client = Certificates is not null ? ownClient = CreateClient(Certificates, DisablesCompression ? DecompressionMethods.None : DecompressionMethods.All) : DisablesCompression ? uncompressedClient : compressedClient;
+        var client = DisablesCompression ? uncompressedClient : compressedClient;
+        if (Certificates is not null)
+        {
+            var compression = DisablesCompression ? DecompressionMethods.None : DecompressionMethods.All;
+            client = ownClient = CreateClient(Certificates, compression);
+        }
         var (method, address, content) = (Method, Address, body);
         for (int redirects = 0; ; redirects++)
         {
             using var message = new HttpRequestMessage(new HttpMethod(method), address);
             if (content is not null) message.Content = new ByteArrayContent(content);
             foreach (var (name, value) in headers)
-                if (!message.Headers.TryAddWithoutValidation(name, value)) message.Content?.Headers.TryAddWithoutValidation(name, value);
-            if (address.Authority != Address.Authority) message.Headers.Authorization = null;          // these credentials are only meant for the first server
-            var received = await client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, abort.Token).ConfigureAwait(false);
+            {
+                if (!message.Headers.TryAddWithoutValidation(name, value))
+                    message.Content?.Headers.TryAddWithoutValidation(name, value);
+            }
+            // The credentials are only meant for the first server.
+            if (address.Authority != Address.Authority) message.Headers.Authorization = null;
+            const HttpCompletionOption headersOnly = HttpCompletionOption.ResponseHeadersRead;
+            var received = await client.SendAsync(message, headersOnly, abort.Token).ConfigureAwait(false);
             int status = (int)received.StatusCode;
             isDelivered |= status == 303 && content is not null;
             if (redirects == MaxRedirects || FindNewAddress(address, received) is not { } newAddress) return received;
@@ -198,9 +231,12 @@ public sealed class WebRequest : IWait, IDisposable
     /// <remarks>Null if this response is the final one.</remarks>
     private static Uri? FindNewAddress(Uri address, HttpResponseMessage received)
     {
-        if ((int)received.StatusCode is not (301 or 302 or 303 or 307 or 308) || received.Headers.Location is not { } location) return null;
+        if ((int)received.StatusCode is not (301 or 302 or 303 or 307 or 308)) return null;
+        if (received.Headers.Location is not { } location) return null;
         var newAddress = new Uri(address, location);
-        return newAddress.Scheme == Uri.UriSchemeHttps || newAddress.Scheme == address.Scheme ? newAddress : null;       // never leads from HTTPS to HTTP
+        // A redirect must not lead from HTTPS to HTTP.
+        bool isAllowed = newAddress.Scheme == Uri.UriSchemeHttps || newAddress.Scheme == address.Scheme;
+        return isAllowed ? newAddress : null;
     }
 
     private void Accept(HttpResponseMessage received)
@@ -212,7 +248,8 @@ public sealed class WebRequest : IWait, IDisposable
         }
         response = received;
         var responseHeaders = new Dictionary<string, string>(StringComparer.OrdinalIgnoreCase);
-        foreach (var (name, values) in ((IEnumerable<KeyValuePair<string, IEnumerable<string>>>)received.Headers).Concat(received.Content.Headers)) responseHeaders[name] = string.Join(", ", values);
+        foreach (var (name, values) in received.Headers) responseHeaders[name] = string.Join(", ", values);
+        foreach (var (name, values) in received.Content.Headers) responseHeaders[name] = string.Join(", ", values);
         Begin((int)received.StatusCode, responseHeaders, (ulong)(received.Content.Headers.ContentLength ?? 0));
         if (Method == "HEAD") End();
         else FrameLoop.Await(received.Content.ReadAsStreamAsync(abort.Token), ReadNext, Fail);
@@ -239,7 +276,8 @@ public sealed class WebRequest : IWait, IDisposable
         if (connectionError is not null) throw connectionError;
         if (chunk.Length == 0) chunk = new byte[expectedLength is > 0 and < ChunkLength ? expectedLength : ChunkLength];
         int length = 0;
-        for (double end = Clock.RealTime + readInterval.TotalSeconds; length < chunk.Length && (length == 0 || Clock.RealTime < end);)
+        double end = Clock.RealTime + readInterval.TotalSeconds;
+        while (length < chunk.Length && (length == 0 || Clock.RealTime < end))
         {
             try
             {
@@ -249,7 +287,8 @@ public sealed class WebRequest : IWait, IDisposable
             }
             catch (Exception e) when (length > 0 && !abort.IsCancellationRequested)
             {
-                connectionError = e;                         // returns the data that arrived before the error; the next call throws the exception
+                // Return the data that arrived before the error. The next call throws the exception.
+                connectionError = e;
                 break;
             }
         }
@@ -316,12 +355,20 @@ public sealed class WebRequest : IWait, IDisposable
     {
         var handler = new SocketsHttpHandler
         {
-            AutomaticDecompression = compression, PooledConnectionLifetime = TimeSpan.FromMinutes(5), UseCookies = false, AllowAutoRedirect = false, ConnectCallback = ServerConnection.Open
+            AutomaticDecompression = compression,
+            PooledConnectionLifetime = TimeSpan.FromMinutes(5),
+            UseCookies = false,
+            AllowAutoRedirect = false,
+            ConnectCallback = ServerConnection.Open
         };
         if (certificates is not null)
-            handler.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, errors) => certificate is not null && certificates.Validate(certificate.GetRawCertData(), errors);
+        {
+            handler.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, errors) =>
+                certificate is not null && certificates.Validate(certificate.GetRawCertData(), errors);
+        }
         var client = new HttpClient(handler) { Timeout = Timeout.InfiniteTimeSpan };
-        client.DefaultRequestHeaders.UserAgent.Add(new ProductInfoHeaderValue(Uri.EscapeDataString(App.ProductName), App.Version));
+        var product = new ProductInfoHeaderValue(Uri.EscapeDataString(App.ProductName), App.Version);
+        client.DefaultRequestHeaders.UserAgent.Add(product);
         return client;
     }
 }
@@ -374,7 +421,11 @@ public sealed class DownloadBuffer : DownloadHandler
     protected internal override bool ReceiveData(byte[] chunk, int length)
     {
         if (expected > (ulong)MaxLength || length > MaxLength - count) return false;
-        if (count + length > received.Length) Array.Resize(ref received, Math.Max(count + length, Math.Max((int)expected, Math.Min(MaxLength, received.Length * 2))));
+        if (count + length > received.Length)
+        {
+            int doubled = Math.Min(MaxLength, received.Length * 2);
+            Array.Resize(ref received, Math.Max(count + length, Math.Max((int)expected, doubled)));
+        }
         chunk.AsSpan(0, length).CopyTo(received.AsSpan(count));
         count += length;
         return true;

@@ -13,7 +13,7 @@ public static class Physics
     /// <summary>All layers except "Ignore Raycast".</summary>
     public const int DefaultMask = ~(1 << 2);
 
-    private const int MaxSteps = 4;                         // maximum per frame; after a long frame, the simulation skips time instead of catching up
+    private const int MaxSteps = 4;                         // per frame; after a long frame, the simulation skips time
 
     private static readonly List<Collider> candidates = [];
     private static Hit[] hits = new Hit[32];
@@ -38,7 +38,12 @@ public static class Physics
 
     // ---- Rays ----
 
-    public static bool Raycast(Ray ray, out Hit nearest, float max = float.PositiveInfinity, int mask = DefaultMask, TriggerMode triggers = TriggerMode.Global)
+    public static bool Raycast(
+        Ray ray,
+        out Hit nearest,
+        float max = float.PositiveInfinity,
+        int mask = DefaultMask,
+        TriggerMode triggers = TriggerMode.Global)
     {
         Cast(ray, max, mask, triggers, maxCount: 1);
         nearest = hitCount > 0 ? hits[0] : default;
@@ -49,12 +54,17 @@ public static class Physics
     public static bool Raycast(Collider only, Ray ray, out Hit hit, float max = float.PositiveInfinity)
     {
         hit = default;
-        if (!PrepareQuery() || only is not { IsActiveAndEnabled: true, Shape: not null } || !only.Intersects(ray, out float distance, out var normal) || distance > max) return false;
+        if (!PrepareQuery() || only is not { IsActiveAndEnabled: true, Shape: not null }) return false;
+        if (!only.Intersects(ray, out float distance, out var normal) || distance > max) return false;
         hit = new Hit(ray.At(distance), normal, distance, only);
         return true;
     }
 
-    public static Hit[] RaycastAll(Ray ray, float max = float.PositiveInfinity, int mask = DefaultMask, TriggerMode triggers = TriggerMode.Global)
+    public static Hit[] RaycastAll(
+        Ray ray,
+        float max = float.PositiveInfinity,
+        int mask = DefaultMask,
+        TriggerMode triggers = TriggerMode.Global)
     {
         Cast(ray, max, mask, triggers);
         return hits[..hitCount];
@@ -62,7 +72,12 @@ public static class Physics
 
     /// <summary>Returns the number of hits in the buffer.</summary>
     /// <remarks>If the buffer is too small for all hits, it contains the nearest ones.</remarks>
-    public static int RaycastAll(Ray ray, Span<Hit> buffer, float max = float.PositiveInfinity, int mask = DefaultMask, TriggerMode triggers = TriggerMode.Global)
+    public static int RaycastAll(
+        Ray ray,
+        Span<Hit> buffer,
+        float max = float.PositiveInfinity,
+        int mask = DefaultMask,
+        TriggerMode triggers = TriggerMode.Global)
     {
         Cast(ray, max, mask, triggers, buffer.Length);
         return CopyHits(buffer);
@@ -76,34 +91,59 @@ public static class Physics
         var sink = new ColliderCollector(candidates, mask, FindsTriggers(triggers));
         Simulation.World.DynamicTree.Query(ref sink, ray.Origin, ray.Direction);
         foreach (var collider in candidates)
-            if (collider.Intersects(ray, out float distance, out var normal) && distance <= max) AddHit(new Hit(ray.At(distance), normal, distance, collider), maxCount);
+        {
+            if (collider.Intersects(ray, out float distance, out var normal) && distance <= max)
+                AddHit(new Hit(ray.At(distance), normal, distance, collider), maxCount);
+        }
     }
 
     // ---- Sweeps: what a shape hits while it moves; colliders that it overlaps from the beginning have distance 0 ----
 
-    public static Hit[] BoxSweepAll(Vector3 center, Vector3 halfExtents, Quaternion rotation, Vector3 direction, float max, int mask = DefaultMask)
+    public static Hit[] BoxSweepAll(
+        Vector3 center,
+        Vector3 halfExtents,
+        Quaternion rotation,
+        Vector3 direction,
+        float max,
+        int mask = DefaultMask)
     {
         Sweep(SupportPrimitives.CreateBox(WithThickness(halfExtents)), rotation, center, direction, max, mask);
         return hits[..hitCount];
     }
 
-    public static int BoxSweepAll(Vector3 center, Vector3 halfExtents, Quaternion rotation, Vector3 direction, float max, int mask, Span<Hit> buffer)
+    public static int BoxSweepAll(
+        Vector3 center,
+        Vector3 halfExtents,
+        Quaternion rotation,
+        Vector3 direction,
+        float max,
+        int mask,
+        Span<Hit> buffer)
     {
-        Sweep(SupportPrimitives.CreateBox(WithThickness(halfExtents)), rotation, center, direction, max, mask, buffer.Length);
+        var box = SupportPrimitives.CreateBox(WithThickness(halfExtents));
+        Sweep(box, rotation, center, direction, max, mask, buffer.Length);
         return CopyHits(buffer);
     }
 
     /// <param name="a">
     /// The centre of the round end at one side of the capsule. <paramref name="b"/> is the centre of the other end.
     /// </param>
-    public static int CapsuleSweepAll(Vector3 a, Vector3 b, float radius, Vector3 direction, float max, int mask, Span<Hit> buffer)
+    public static int CapsuleSweepAll(
+        Vector3 a, Vector3 b, float radius, Vector3 direction, float max, int mask, Span<Hit> buffer)
     {
-        var capsule = SupportPrimitives.CreateCapsule(Math.Max(ConvexShape.MinThickness, Math.Abs(radius)), Vector3.Distance(a, b) / 2);
+        var capsule = SupportPrimitives.CreateCapsule(WithThickness(radius), Vector3.Distance(a, b) / 2);
         Sweep(capsule, Maths.FromTo(Vector3.UnitY, b - a), (a + b) / 2, direction, max, mask, buffer.Length);
         return CopyHits(buffer);
     }
 
-    private static void Sweep<T>(in T shape, Quaternion rotation, Vector3 from, Vector3 direction, float max, int mask, int maxCount = int.MaxValue) where T : struct, ISupportMappable
+    private static void Sweep<T>(
+        in T shape,
+        Quaternion rotation,
+        Vector3 from,
+        Vector3 direction,
+        float max,
+        int mask,
+        int maxCount = int.MaxValue) where T : struct, ISupportMappable
     {
         hitCount = 0;
         if (!PrepareQuery()) return;
@@ -111,21 +151,28 @@ public static class Physics
         if (unitDirection == Vector3.Zero) max = 0;
         ShapeHelper.CalculateBoundingBox(shape, rotation, from, out var start);
         var end = unitDirection * max;
-        ColliderCollector.Box(Box.Between(Vector3.Min(start.Min, start.Min + end), Vector3.Max(start.Max, start.Max + end)), candidates, mask, HitTriggers);
+        var min = Vector3.Min(start.Min, start.Min + end);
+        ColliderCollector.Box(
+            Box.Between(min, Vector3.Max(start.Max, start.Max + end)), candidates, mask, HitTriggers);
         foreach (var collider in candidates)
         {
             if (max == 0)
             {
-                if (collider.Shape!.Gap(shape, rotation, from) <= 0) AddHit(new Hit(from, default, 0, collider), maxCount);
+                bool isTouching = collider.Shape!.Gap(shape, rotation, from) <= 0;
+                if (isTouching) AddHit(new Hit(from, default, 0, collider), maxCount);
+                continue;
             }
-            else if (collider.Shape!.IntersectsSweep(shape, rotation, from, unitDirection, out float distance, out var point, out var normal) && distance <= max)
+            bool isHit = collider.Shape!.IntersectsSweep(
+                shape, rotation, from, unitDirection, out float distance, out var point, out var normal);
+            if (isHit && distance <= max)
                 AddHit(new Hit(distance == 0 ? from : point, normal, distance, collider), maxCount);
         }
     }
 
     // ---- Overlaps ----
 
-    public static Collider[] OverlapBox(Vector3 center, Vector3 halfExtents, Quaternion rotation, int mask = DefaultMask)
+    public static Collider[] OverlapBox(
+        Vector3 center, Vector3 halfExtents, Quaternion rotation, int mask = DefaultMask)
     {
         Overlap(SupportPrimitives.CreateBox(WithThickness(halfExtents)), rotation, center, mask);
         return [.. candidates];
@@ -154,11 +201,18 @@ public static class Physics
 
     /// <summary>Returns whether two colliders overlap at their current positions.</summary>
     /// <remarks>A disabled collider overlaps nothing.</remarks>
-    public static bool AreOverlapping(Collider a, Collider b) =>
-        PrepareQuery() && a is { IsActiveAndEnabled: true, Shape: not null } && b is { IsActiveAndEnabled: true, Shape: not null } && ContactTracker3D.Gap(a.Shape, b.Shape) <= 0;
+    public static bool AreOverlapping(Collider a, Collider b)
+    {
+        if (!PrepareQuery()) return false;
+        if (a is not { IsActiveAndEnabled: true, Shape: not null }) return false;
+        if (b is not { IsActiveAndEnabled: true, Shape: not null }) return false;
+        return ContactTracker3D.Gap(a.Shape, b.Shape) <= 0;
+    }
 
     /// <summary>Stores the overlapping colliders in <see cref="candidates"/>.</summary>
-    private static void Overlap<T>(in T shape, Quaternion rotation, Vector3 at, int mask, int maxCount = int.MaxValue) where T : struct, ISupportMappable
+    private static void Overlap<T>(
+        in T shape, Quaternion rotation, Vector3 at, int mask, int maxCount = int.MaxValue)
+        where T : struct, ISupportMappable
     {
         candidates.Clear();
         if (!PrepareQuery()) return;
@@ -179,9 +233,16 @@ public static class Physics
         return true;
     }
 
-    private static bool FindsTriggers(TriggerMode triggers) => triggers == TriggerMode.Collide || triggers == TriggerMode.Global && HitTriggers;
-    private static Vector3 WithThickness(Vector3 halfExtents) => Vector3.Max(Vector3.Abs(halfExtents), new Vector3(ConvexShape.MinThickness / 2));
-    private static SupportPrimitives.Sphere CreateSphere(float radius) => SupportPrimitives.CreateSphere(Math.Max(ConvexShape.MinThickness, Math.Abs(radius)));
+    private static bool FindsTriggers(TriggerMode triggers) =>
+        triggers == TriggerMode.Collide || triggers == TriggerMode.Global && HitTriggers;
+
+    private static float WithThickness(float radius) => Math.Max(ConvexShape.MinThickness, Math.Abs(radius));
+
+    private static Vector3 WithThickness(Vector3 halfExtents) =>
+        Vector3.Max(Vector3.Abs(halfExtents), new Vector3(ConvexShape.MinThickness / 2));
+
+    private static SupportPrimitives.Sphere CreateSphere(float radius) =>
+        SupportPrimitives.CreateSphere(WithThickness(radius));
 
     /// <summary>Inserts a hit into the list, which is sorted by distance.</summary>
     private static void AddHit(in Hit hit, int maxCount)
@@ -210,7 +271,7 @@ public static class Physics
     /// </summary>
     internal static void RunSteps()
     {
-        Array.Clear(hits);                                  // otherwise this static array would keep the objects of an unloaded stage in memory
+        Array.Clear(hits);                                  // would keep the objects of an unloaded stage in memory
         unsimulatedTime += Clock.Delta;
         // If the steps simulate too much or too little time, the next frame balances this. So frames that are
         // alternately a little too short and too long get exactly one step each.

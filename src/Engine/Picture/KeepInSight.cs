@@ -20,26 +20,36 @@ public readonly record struct OccluderVisibility(float Opacity, bool KeepsBase)
 /// </remarks>
 public sealed class KeepInSight : Component
 {
+    // Seconds
     private const float FadeOutSeconds = 0.2f, FadeInSeconds = 0.4f;
-    private const float HoldSeconds = 0.5f;                 // an object stays faded for this time after it last hid the target, so that it does not flicker while the target walks past
-    private const float WalkSeconds = 0.25f;                // an object fades in advance if it will hide the target this many seconds from now
-    // An object that the player has touched stays opaque for these seconds, and for as long as the target remains
-    // within this distance in metres.
-    private const float MinTouchSeconds = 3, MaxTouchDistance = 0.5f;
-    private const float JumpDistance = 3;                   // metres; if the camera or the target moves farther in a single frame, objects fade immediately instead of gradually
-    private const float MinTargetDistance = 0.35f;          // metres; an object this close to the target is beside it, and does not hide it
-    private const float MinSize = 0.7f;                     // metres; smaller meshes are ignored, because they hide too little of the target
-    private const float MinTopOffset = 0.2f;                // metres above the centre of the target; lower objects, such as benches and fences, hide only the legs
-    private const float MinBuildingHeight = 2, MinBuildingWidth = 1.6f;       // metres; the width is measured at the base, so a tree with a thin trunk is not a building
-    private const float MinTowerSlimness = 1.75f;           // height divided by width, above the base; a tower fades entirely, because its base alone looks like a tree stump
-    // Metres. A separate object counts as a door if it is this deep inside the bounds of a building, which also include
-    // steps and eaves.
+    private const float HoldSeconds = 0.5f;                 // prevents flicker while the target walks past an object
+    private const float WalkSeconds = 0.25f;                // for which objects fade in advance
+    private const float MinTouchSeconds = 3;                // for which a touched object stays opaque
+
+    // Metres
+    private const float MaxTouchDistance = 0.5f;            // it stays opaque until the target has moved further
+    private const float JumpDistance = 3;                   // after a longer step in one frame, objects fade at once
+    private const float MinTargetDistance = 0.35f;          // a closer object is beside the target, not in front of it
+    private const float MinSize = 0.7f;                     // smaller meshes hide too little of the target
+    private const float MinTopOffset = 0.2f;                // above the target's centre; a bench hides only its legs
+    private const float MinBuildingHeight = 2;
+    private const float MinBuildingWidth = 1.6f;            // at the base, so a tree with a thin trunk is no building
+    /// <summary>
+    /// A separate object counts as a door if it is this deep inside the bounds of a building, which also include steps
+    /// and eaves.
+    /// </summary>
     private const float MinDoorDepth = 0.3f, MaxDoorDepth = 0.8f;
-    // Metres. Objects closer to the camera fade, too, because they would fill a large part of the image. The larger
-    // distance applies while there are other targets: then the camera shows a close-up, whose narrow image is filled by
-    // objects farther away.
+    /// <summary>Closer objects fade, too, because they would fill a large part of the image.</summary>
+    /// <remarks>
+    /// The larger distance applies while there are other targets: then the camera shows a close-up, whose narrow image
+    /// is filled by objects farther away.
+    /// </remarks>
     private const float MinEyeDistance = 2, MinCloseUpDistance = 3.5f;
-    private const int MinHiddenPoints = 2;                  // a single hidden point does not count, because a fluttering flag or a leaf may hide it
+
+    /// <summary>Height divided by width, above the base.</summary>
+    /// <remarks>A tower fades entirely, because its base alone looks like a tree stump.</remarks>
+    private const float MinTowerSlimness = 1.75f;
+    private const int MinHiddenPoints = 2;                  // a fluttering flag or a leaf may hide a single one
 
     /// <summary>Height above the feet of the target up to which a building stays opaque, in metres.</summary>
     public const float BaseHeight = 0.4f;
@@ -47,14 +57,17 @@ public sealed class KeepInSight : Component
     // The points of the target that are checked, as multiples of the radius. The columns are shifted in each frame, so
     // that a narrow post is found, too. No point is farther away than the radius, or a house beside the target would
     // fade.
-    private static readonly float[] columns = [-0.9f, -0.45f, 0, 0.45f, 0.9f], rows = [-0.8f, 0, 0.8f], shifts = [0, 0.2f, 0.1f, -0.1f];
+    private static readonly float[] columns = [-0.9f, -0.45f, 0, 0.45f, 0.9f];
+    private static readonly float[] rows = [-0.8f, 0, 0.8f];
+    private static readonly float[] shifts = [0, 0.2f, 0.1f, -0.1f];
 
     private static readonly List<KeepInSight> all = [];
     private static readonly List<MeshRenderer> found = [];
 
     private readonly Dictionary<Renderer, Occluder> occluders = [];
     private readonly List<Occluder> fading = [];
-    private readonly Dictionary<Transform, (double EndTime, Vector3 Center)> touchedObjects = [];         // the centre of the target when the object was touched
+    /// <summary>Center is that of the target when the object was touched.</summary>
+    private readonly Dictionary<Transform, (double EndTime, Vector3 Center)> touchedObjects = [];
     private readonly Vector3[] points = new Vector3[columns.Length * rows.Length];
     private Vector3 lastEye, lastCenter;
     private Transform? lastTarget;
@@ -109,14 +122,20 @@ public sealed class KeepInSight : Component
     public OccluderVisibility VisibilityOf(Renderer renderer)
     {
         if (occluders.Count == 0 || !occluders.TryGetValue(renderer, out var occluder)) return OccluderVisibility.Full;
-        return new(1 - Ease.InOutSine.At(occluder.Strength), occluder.KeepsBase && renderer.Transform.IsChildOf(occluder.Root));        // the doors of a building fade entirely
+        // The doors of a building fade entirely. They are no children of the building.
+        bool keepsBase = occluder.KeepsBase && renderer.Transform.IsChildOf(occluder.Root);
+        return new(1 - Ease.InOutSine.At(occluder.Strength), keepsBase);
     }
 
     /// <summary>
     /// Returns whether a renderer is transparent at a world position, so that the player can see and touch what is
     /// behind it.
     /// </summary>
-    public bool IsCutAwayAt(Renderer renderer, Vector3 position) => VisibilityOf(renderer) is { Opacity: < 0.5f } visibility && !(visibility.KeepsBase && position.Y < BaseTop);
+    public bool IsCutAwayAt(Renderer renderer, Vector3 position)
+    {
+        var visibility = VisibilityOf(renderer);
+        return visibility.Opacity < 0.5f && !(visibility.KeepsBase && position.Y < BaseTop);
+    }
 
     /// <summary>Returns whether the object that a ray from the camera has hit is transparent at that point.</summary>
     public bool IsCutAwayAt(Hit hit)
@@ -164,13 +183,15 @@ public sealed class KeepInSight : Component
         if (target is not null)
         {
             Vector3 eye = Transform.VisualPosition, center = target.ToWorld(Center);
-            hasJumped = !ReferenceEquals(target, lastTarget) || Vector3.Distance(eye, lastEye) > JumpDistance || Vector3.Distance(center, lastCenter) > JumpDistance;
+            hasJumped = !ReferenceEquals(target, lastTarget)
+                || Vector3.Distance(eye, lastEye) > JumpDistance
+                || Vector3.Distance(center, lastCenter) > JumpDistance;
             var walk = hasJumped || Clock.Delta <= 0 ? Vector3.Zero : (center - lastCenter) / Clock.Delta * WalkSeconds;
-            (lastEye, lastCenter) = (eye, center);
+            lastEye = eye;
+            lastCenter = center;
             if (hasJumped)
                 foreach (var occluder in fading) occluder.SecondsToHold = 0;
-            foreach (var (touched, (endTime, centerAtTouch)) in touchedObjects)
-                if (touched.IsGone || Clock.Time >= endTime && Vector3.Distance(center, centerAtTouch) > MaxTouchDistance) touchedObjects.Remove(touched);
+            ForgetTouchedObjects(center);
             // If the camera or the target has jumped, run all checks in this frame. Otherwise run one check per frame,
             // alternately for the current position of the target and for the position that it is walking to.
             for (int i = hasJumped ? shifts.Length * 2 : 1; i > 0; i--)
@@ -203,19 +224,40 @@ public sealed class KeepInSight : Component
     {
         var sightline = center - lastEye;
         var right = Vector3.Cross(Vector3.UnitY, sightline).Normalized() * Radius;
-        for (int i = 0; i < points.Length; i++) points[i] = center + right * Math.Min(columns[i % columns.Length] + shift, 1) + new Vector3(0, rows[i / columns.Length] * Radius, 0);
-        float maxFraction = 1 - MinTargetDistance / sightline.Length(); // objects beyond this fraction of the way from the camera to the target don't hide it
+        for (int i = 0; i < points.Length; i++)
+        {
+            float column = Math.Min(columns[i % columns.Length] + shift, 1);
+            points[i] = center + right * column + new Vector3(0, rows[i / columns.Length] * Radius, 0);
+        }
+        // Objects beyond this fraction of the way from the camera to the target don't hide it.
+        float maxFraction = 1 - MinTargetDistance / sightline.Length();
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
             if (!Layers.Has(renderer.Object.Layer) || renderer is not MeshRenderer part) continue;
             var bounds = part.WorldBounds;
-            if (Math.Max(bounds.Size.X, Math.Max(bounds.Size.Y, bounds.Size.Z)) < MinSize || bounds.Max.Y < lastCenter.Y + MinTopOffset || !IsNearSightline(bounds, sightline, maxFraction)) continue;
-            if (part.SharedMaterial is not { IsTransparent: false } || BelongsToTarget(part.Transform) || IsKeptOpaque(part.Transform)) continue;
+            float size = Math.Max(bounds.Size.X, Math.Max(bounds.Size.Y, bounds.Size.Z));
+            if (size < MinSize || bounds.Max.Y < lastCenter.Y + MinTopOffset) continue;
+            if (!IsNearSightline(bounds, sightline, maxFraction)) continue;
+            if (part.SharedMaterial is not { IsTransparent: false }) continue;
+            if (BelongsToTarget(part.Transform) || IsKeptOpaque(part.Transform)) continue;
             if (!occluders.TryGetValue(part, out var known))
             {
                 if (HidesTarget(part, maxFraction)) AddOccluder(part, target);
             }
-            else if (known.SecondsToHold < HoldSeconds && HidesTarget(part, maxFraction)) known.SecondsToHold = HoldSeconds;
+            else if (known.SecondsToHold < HoldSeconds && HidesTarget(part, maxFraction))
+            {
+                known.SecondsToHold = HoldSeconds;
+            }
+        }
+    }
+
+    /// <summary>Forgets the objects that no longer have to stay opaque.</summary>
+    private void ForgetTouchedObjects(Vector3 center)
+    {
+        foreach (var (touched, (endTime, centerAtTouch)) in touchedObjects)
+        {
+            bool isOver = Clock.Time >= endTime && Vector3.Distance(center, centerAtTouch) > MaxTouchDistance;
+            if (touched.IsGone || isOver) touchedObjects.Remove(touched);
         }
     }
 
@@ -226,22 +268,32 @@ public sealed class KeepInSight : Component
     private bool IsNearSightline(in Box bounds, Vector3 sightline, float maxFraction)
     {
         if (Vector3.DistanceSquared(bounds.ClosestPoint(lastEye), lastEye) < ClearDistance * ClearDistance) return true;
-        Vector3 half = bounds.Size / 2 + new Vector3(Radius), a = (bounds.Center - half - lastEye) / sightline, b = (bounds.Center + half - lastEye) / sightline;
+        var half = bounds.Size / 2 + new Vector3(Radius);
+        var a = (bounds.Center - half - lastEye) / sightline;
+        var b = (bounds.Center + half - lastEye) / sightline;
         Vector3 first = Vector3.Min(a, b), last = Vector3.Max(a, b);
-        float from = Math.Max(first.X, Math.Max(first.Y, first.Z)), to = Math.Min(last.X, Math.Min(last.Y, last.Z));
+        float from = Math.Max(first.X, Math.Max(first.Y, first.Z));
+        float to = Math.Min(last.X, Math.Min(last.Y, last.Z));
         return from < to && to > 0 && from < maxFraction;
     }
 
     private bool HidesTarget(MeshRenderer renderer, float maxFraction)
     {
-        if (renderer.DrawnMesh is not { } mesh || MeshShape.Of(mesh) is not { IsReady: true, Triangles: var triangles }) return false;
+        if (renderer.DrawnMesh is not { } mesh) return false;
+        if (MeshShape.Of(mesh) is not { IsReady: true, Triangles: var triangles }) return false;
+        // In the local space of the mesh
         var toLocal = renderer.Transform.WorldToLocal;
         var eye = Vector3.Transform(lastEye, toLocal);
-        float clearDistance = ClearDistance / Math.Abs(renderer.Transform.WorldScale.X);       // from metres to the local space of the mesh
+        float clearDistance = ClearDistance / Math.Abs(renderer.Transform.WorldScale.X);
         if (triangles.Distance(eye, clearDistance) < clearDistance) return true;
         int hidden = 0;
         foreach (var point in points)
-            if (triangles.Intersects(eye, Vector3.Transform(point, toLocal) - eye, out float fraction, out _) && fraction < maxFraction && ++hidden == MinHiddenPoints) return true;
+        {
+            var direction = Vector3.Transform(point, toLocal) - eye;
+            if (!triangles.Intersects(eye, direction, out float fraction, out _) || fraction >= maxFraction) continue;
+            hidden++;
+            if (hidden == MinHiddenPoints) return true;
+        }
         return false;
     }
 
@@ -269,7 +321,8 @@ public sealed class KeepInSight : Component
     }
 
     /// <summary>Returns whether a renderer is part of a character, or of something that it wears.</summary>
-    private static bool IsCharacter(MeshRenderer renderer) => renderer.Object.InParents<Collider>()?.Object.InChildren<SkinnedRenderer>() is not null;
+    private static bool IsCharacter(MeshRenderer renderer) =>
+        renderer.Object.InParents<Collider>()?.Object.InChildren<SkinnedRenderer>() is not null;
 
     /// <summary>
     /// Returns the whole object that a renderer is a part of. For example, a lampshade belongs to the lamp.
@@ -288,7 +341,9 @@ public sealed class KeepInSight : Component
     /// <param name="bounds">The bounds of the whole object, in its local space.</param>
     private bool IsBuilding(Transform root, List<MeshRenderer> parts, out Box bounds, out bool isTower)
     {
-        Vector3 min = new(float.PositiveInfinity), max = -min, baseMin = min, baseMax = max, upperMin = min, upperMax = max;
+        Vector3 min = new(float.PositiveInfinity), max = -min;
+        Vector3 baseMin = min, baseMax = max;
+        Vector3 upperMin = min, upperMax = max;
         float baseTop = root.ToLocal(root.Position with { Y = BaseTop }).Y;
         foreach (var part in parts)
         {
@@ -296,15 +351,27 @@ public sealed class KeepInSight : Component
             foreach (var vertex in part.DrawnMesh?.Vertices ?? [])
             {
                 var position = Vector3.Transform(vertex, toRoot);
-                (min, max) = (Vector3.Min(min, position), Vector3.Max(max, position));
-                if (position.Y < baseTop) (baseMin, baseMax) = (Vector3.Min(baseMin, position), Vector3.Max(baseMax, position));
-                else (upperMin, upperMax) = (Vector3.Min(upperMin, position), Vector3.Max(upperMax, position));
+                min = Vector3.Min(min, position);
+                max = Vector3.Max(max, position);
+                if (position.Y < baseTop)
+                {
+                    baseMin = Vector3.Min(baseMin, position);
+                    baseMax = Vector3.Max(baseMax, position);
+                }
+                else
+                {
+                    upperMin = Vector3.Min(upperMin, position);
+                    upperMax = Vector3.Max(upperMax, position);
+                }
             }
         }
         bounds = Box.Between(min, max);
-        isTower = max.Y - baseTop > Math.Max(upperMax.X - upperMin.X, upperMax.Z - upperMin.Z) * MinTowerSlimness;
-        var size = (baseMax - baseMin) * root.WorldScale;
-        return (max.Y - baseTop) * root.WorldScale.Y > MinBuildingHeight - BaseHeight && Math.Min(size.X, size.Z) > MinBuildingWidth;
+        float upperHeight = max.Y - baseTop;
+        float upperWidth = Math.Max(upperMax.X - upperMin.X, upperMax.Z - upperMin.Z);
+        isTower = upperHeight > upperWidth * MinTowerSlimness;
+        var baseSize = (baseMax - baseMin) * root.WorldScale;
+        bool isHigh = upperHeight * root.WorldScale.Y > MinBuildingHeight - BaseHeight;
+        return isHigh && Math.Min(baseSize.X, baseSize.Z) > MinBuildingWidth;
     }
 
     /// <summary>
@@ -314,8 +381,10 @@ public sealed class KeepInSight : Component
     {
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
-            if (renderer is not MeshRenderer part || !Layers.Has(part.Object.Layer) || part.Transform.IsChildOf(building) || part.Transform.IsChildOf(target)) continue;
-            var depth = bounds.Size / 2 - Vector3.Abs(building.ToLocal(FindRoot(part.Transform, target).Position) - bounds.Center);
+            if (renderer is not MeshRenderer part || !Layers.Has(part.Object.Layer)) continue;
+            if (part.Transform.IsChildOf(building) || part.Transform.IsChildOf(target)) continue;
+            var position = building.ToLocal(FindRoot(part.Transform, target).Position);
+            var depth = bounds.Size / 2 - Vector3.Abs(position - bounds.Center);
             if (Math.Min(depth.X, depth.Z) is > MinDoorDepth and < MaxDoorDepth && !IsCharacter(part)) found.Add(part);
         }
     }

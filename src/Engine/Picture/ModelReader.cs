@@ -20,14 +20,22 @@ internal static class ModelReader
     /// <remarks>They can be read on any thread, because no scene objects are created yet.</remarks>
     public sealed record File(Node[] Nodes, Clip[] Clips)
     {
-        public File Copy() => this with { Nodes = [.. Nodes.Select(static node => node with { Pieces = [.. node.Pieces.Select(static piece => piece with { Mesh = (Mesh)piece.Mesh.MakeCopy() })] })] };
+        public File Copy() => this with { Nodes = [.. Nodes.Select(static node => node.Copy())] };
     }
-    public sealed record Node(string Name, int Parent, Vector3 Position, Quaternion Rotation, Vector3 Scale, Piece[] Pieces);
+
+    public sealed record Node(
+        string Name, int Parent, Vector3 Position, Quaternion Rotation, Vector3 Scale, Piece[] Pieces)
+    {
+        public Node Copy() => this with { Pieces = [.. Pieces.Select(static piece => piece.Copy())] };
+    }
     /// <param name="Image">
     /// The texture of a model that was made with other tools. Null for the game's own models, which have vertex colours
     /// instead.
     /// </param>
-    public readonly record struct Piece(Mesh Mesh, DecodedImage? Image = null);
+    public readonly record struct Piece(Mesh Mesh, DecodedImage? Image = null)
+    {
+        public Piece Copy() => this with { Mesh = (Mesh)Mesh.MakeCopy() };
+    }
 
     public static File Read(ContentFile from)
     {
@@ -35,11 +43,23 @@ internal static class ModelReader
         {
             return DecodedCache.From(from, bytes => Read(bytes, from), static file => file.Copy())!;
         }
-        catch (Exception e) when (e is ModelException or IOException or ArgumentException or FormatException or OverflowException or NullReferenceException or InvalidOperationException or IndexOutOfRangeException)
+        catch (Exception e) when (IsCausedByFile(e))
         {
             Log.Error($"{from}: {e.Message}; a felt cube is shown instead");
-            return new File([new(Path.GetFileName(from.Path), -1, default, Quaternion.Identity, Vector3.One, [new(FeltCube())])], []);
+            string name = Path.GetFileName(from.Path);
+            var cube = new Node(name, -1, default, Quaternion.Identity, Vector3.One, [new(FeltCube())]);
+            return new File([cube], []);
         }
+
+        static bool IsCausedByFile(Exception e) => e
+            is ModelException
+            or IOException
+            or ArgumentException
+            or FormatException
+            or OverflowException
+            or NullReferenceException
+            or InvalidOperationException
+            or IndexOutOfRangeException;
     }
 
     /// <summary>Creates the cube that is shown instead of a missing model.</summary>
@@ -63,12 +83,17 @@ internal static class ModelReader
         {
             var node = file.Nodes[i];
             // Most props are a single mesh, which doesn't need a child object.
-            bool isSingleMesh = objects.Length == 1 && file.Clips.Length == 0 && (node.Position, node.Rotation, node.Scale) == (default, Quaternion.Identity, Vector3.One);
+            bool isMoved = (node.Position, node.Rotation, node.Scale) != (default, Quaternion.Identity, Vector3.One);
+            bool isSingleMesh = objects.Length == 1 && file.Clips.Length == 0 && !isMoved;
             objects[i] = isSingleMesh ? root : NewChild(node.Name, node.Parent < 0 ? root : objects[node.Parent]);
             objects[i].Transform.LocalPosition = node.Position;
             objects[i].Transform.LocalRotation = node.Rotation;
             objects[i].Transform.LocalScale = node.Scale;
-            for (int part = 0; part < node.Pieces.Length; part++) AttachMesh(part == 0 ? objects[i] : NewChild($"{node.Name} {part + 1}", objects[i]), node.Pieces[part]);
+            for (int part = 0; part < node.Pieces.Length; part++)
+            {
+                var target = part == 0 ? objects[i] : NewChild($"{node.Name} {part + 1}", objects[i]);
+                AttachMesh(target, node.Pieces[part]);
+            }
         }
         return root;
 
@@ -115,15 +140,23 @@ internal static class ModelReader
         // skip the bones in its own file.
         bool isAccessory = gltf.LogicalAnimations.Count == 0;
         foreach (var node in gltf.DefaultScene.VisualChildren) AddNode(node, -1);
-        return new File([.. nodes], [.. gltf.LogicalAnimations.Select(animation => ReadClip(animation, node => PathOf(nodeIndices[node])))]);
+        var clips = gltf.LogicalAnimations.Select(animation => ReadClip(animation, node => PathOf(nodeIndices[node])));
+        return new File([.. nodes], [.. clips]);
 
         void AddNode(SharpGLTF.Schema2.Node node, int parent)
         {
             if (isAccessory && node.IsSkinJoint) return;
             nodeIndices[node] = nodes.Count;
             var transform = node.LocalTransform;
-            var pieces = node.Mesh?.Primitives.GroupBy(ReadImage).SelectMany(parts => ReadMeshes([.. parts], node.Skin).Select(mesh => new Piece(mesh, parts.Key)));
-            nodes.Add(new(node.Name ?? "Node", parent, Mirrored(transform.Translation), Mirrored(transform.Rotation), transform.Scale, [.. pieces ?? []]));
+            var partsByImage = node.Mesh?.Primitives.GroupBy(ReadImage) ?? [];
+            Piece[] pieces = [.. partsByImage.SelectMany(parts => ReadPieces(parts, node.Skin))];
+            nodes.Add(new(
+                node.Name ?? "Node",
+                parent,
+                Mirrored(transform.Translation),
+                Mirrored(transform.Rotation),
+                transform.Scale,
+                pieces));
             int index = nodes.Count - 1;
             foreach (var child in node.VisualChildren) AddNode(child, index);
         }
@@ -131,19 +164,32 @@ internal static class ModelReader
         DecodedImage? ReadImage(MeshPrimitive part)
         {
             if (part.Material?.FindChannel("BaseColor")?.Texture?.PrimaryImage is not { } image) return null;
-            if (!decodedImages.TryGetValue(image, out var decoded) && (decodedImages[image] = decoded = DecodedImage.Read(image.Content.Content.Span)) is null)
+            if (decodedImages.TryGetValue(image, out var existing)) return existing;
+            var decoded = DecodedImage.Read(image.Content.Content.Span);
+            if (decoded is null)
                 Log.Warning($"{from}: the image \"{image.Name}\" is not a PNG, JPEG or WebP file and is not shown");
+            decodedImages[image] = decoded;
             return decoded;
         }
+
+        static IEnumerable<Piece> ReadPieces(IGrouping<DecodedImage?, MeshPrimitive> parts, Skin? skin) =>
+            ReadMeshes([.. parts], skin).Select(mesh => new Piece(mesh, parts.Key));
 
         // Reads a texture from a separate file. Some tools store one texture for many models in this way.
         ArraySegment<byte> ReadExternalFile(string name)
         {
             var (path, kind) = Files.Split(name);
-            return from.Home.At(from.Path[..(from.Path.LastIndexOf('/') + 1)] + path).FirstOrDefault(file => file.Kind == kind)?.ReadBytes() ?? throw new FileNotFoundException($"the file \"{name}\" is missing from the model's folder");
+            string folder = from.Path[..(from.Path.LastIndexOf('/') + 1)];
+            var found = from.Home.At(folder + path).FirstOrDefault(file => file.Kind == kind);
+            return found?.ReadBytes()
+                ?? throw new FileNotFoundException($"the file \"{name}\" is missing from the model's folder");
         }
 
-        string PathOf(int node) => nodes[node].Parent < 0 ? nodes[node].Name : PathOf(nodes[node].Parent) + "/" + nodes[node].Name;
+        string PathOf(int index)
+        {
+            var node = nodes[index];
+            return node.Parent < 0 ? node.Name : $"{PathOf(node.Parent)}/{node.Name}";
+        }
     }
 
     private static Vector3 Mirrored(Vector3 v) => new(-v.X, v.Y, v.Z);
@@ -155,32 +201,45 @@ internal static class ModelReader
         var sourceMesh = parts[0].LogicalParent;
         int vertexCount = parts.Sum(static part => part.GetVertexAccessor("POSITION").Count);
         var mesh = new Mesh { Vertices = new Vector3[vertexCount] };
-        var triangles = new List<int>(parts.Sum(static part => (part.IndexAccessor ?? part.GetVertexAccessor("POSITION")).Count));
+        int indexCount = parts.Sum(static part => (part.IndexAccessor ?? part.GetVertexAccessor("POSITION")).Count);
+        var triangles = new List<int>(indexCount);
         int firstVertex = 0;
         foreach (var part in parts)
         {
             int count = part.GetVertexAccessor("POSITION").Count;
             ReadAttribute("POSITION", mesh.Vertices, static accessor => accessor.AsVector3Array());
             mesh.Normals = ReadAttribute("NORMAL", mesh.Normals, static accessor => accessor.AsVector3Array());
-            mesh.Colors = ReadAttribute("COLOR_0", mesh.Colors, static accessor => accessor.AsColorArray().Select(static color => (Color32)Color.From(color)), EncodingType.UNSIGNED_BYTE);
+            mesh.Colors = ReadAttribute("COLOR_0", mesh.Colors, ConvertColors, EncodingType.UNSIGNED_BYTE);
             mesh.Uv = ReadAttribute("TEXCOORD_0", mesh.Uv, static accessor => accessor.AsVector2Array());
             if (part.GetVertexAccessor("COLOR_0") is null) UseMaterialColor(part, count);
             else mesh.Uv2 = ReadAttribute("TEXCOORD_1", mesh.Uv2, static accessor => accessor.AsVector2Array());
-            mesh.BoneIndices = ReadAttribute("JOINTS_0", mesh.BoneIndices, static accessor => accessor.AsVector4Array());
-            mesh.BoneWeights = ReadAttribute("WEIGHTS_0", mesh.BoneWeights, static accessor => accessor.AsVector4Array());
+            mesh.BoneIndices = ReadAttribute("JOINTS_0", mesh.BoneIndices, static source => source.AsVector4Array());
+            mesh.BoneWeights = ReadAttribute("WEIGHTS_0", mesh.BoneWeights, static source => source.AsVector4Array());
             // Not GetIndices, because some tools store triangles without indices, or as strips. Two corners are
             // swapped, as in ReverseWinding.
             // The span avoids an allocation for each triangle.
-            foreach (var (a, b, c) in part.GetTriangleIndices()) triangles.AddRange((ReadOnlySpan<int>)[firstVertex + a, firstVertex + c, firstVertex + b]);
+            foreach (var (a, b, c) in part.GetTriangleIndices())
+                triangles.AddRange((ReadOnlySpan<int>)[firstVertex + a, firstVertex + c, firstVertex + b]);
             firstVertex += count;
 
-            T[] ReadAttribute<T>(string name, T[] target, Func<Accessor, IEnumerable<T>> convert, EncodingType rawEncoding = EncodingType.FLOAT) where T : unmanaged
+            static IEnumerable<Color32> ConvertColors(Accessor accessor) =>
+                accessor.AsColorArray().Select(static color => (Color32)Color.From(color));
+
+            T[] ReadAttribute<T>(
+                string name,
+                T[] target,
+                Func<Accessor, IEnumerable<T>> convert,
+                EncodingType rawEncoding = EncodingType.FLOAT) where T : unmanaged
             {
                 if (part.GetVertexAccessor(name) is not { } accessor) return target;
                 if (target.Length == 0) target = new T[vertexCount];
                 int size = Unsafe.SizeOf<T>(), stride = accessor.SourceBufferView.ByteStride;
-                if (accessor.Encoding == rawEncoding && accessor.Format.ByteSize == size && (stride == 0 || stride == size))
-                    MemoryMarshal.Cast<byte, T>(accessor.SourceBufferView.Content.AsSpan(accessor.ByteOffset, count * size)).CopyTo(target.AsSpan(firstVertex));
+                bool hasSameFormat = accessor.Encoding == rawEncoding && accessor.Format.ByteSize == size;
+                if (hasSameFormat && (stride == 0 || stride == size))
+                {
+                    var bytes = accessor.SourceBufferView.Content.AsSpan(accessor.ByteOffset, count * size);
+                    MemoryMarshal.Cast<byte, T>(bytes).CopyTo(target.AsSpan(firstVertex));
+                }
                 else
                 {
                     int i = firstVertex;
@@ -202,9 +261,19 @@ internal static class ModelReader
         var result = CreateSubmesh(mesh, mesh.Triangles);
         // The tool "art/outlines" adds two simplified versions of a character to its file. If they are missing, the
         // full mesh is always drawn.
-        if (sourceMesh.Extras?["plain"] is { } lowDetail) result.LowDetail = CreateSubmesh(mesh, ReadTriangles(lowDetail));
+        if (sourceMesh.Extras?["plain"] is { } lowDetail)
+            result.LowDetail = CreateSubmesh(mesh, ReadTriangles(lowDetail));
         if (sourceMesh.Extras?["silhouette"] is { } silhouette)
-            result.Silhouette = CreateSubmesh(new Mesh { Vertices = mesh.Vertices, BoneIndices = mesh.BoneIndices, BoneWeights = mesh.BoneWeights, Bones = mesh.Bones }, ReadTriangles(silhouette));
+        {
+            var shape = new Mesh
+            {
+                Vertices = mesh.Vertices,
+                BoneIndices = mesh.BoneIndices,
+                BoneWeights = mesh.BoneWeights,
+                Bones = mesh.Bones
+            };
+            result.Silhouette = CreateSubmesh(shape, ReadTriangles(silhouette));
+        }
         return [result];
 
         // Copies the colour of the material to the vertices. Needed for models from other tools, which have no vertex
@@ -213,16 +282,22 @@ internal static class ModelReader
         {
             var linear = part.Material?.FindChannel("BaseColor")?.Color ?? Vector4.One;
             if (mesh.Colors.Length == 0) mesh.Colors = new Color32[vertexCount];
-            mesh.Colors.AsSpan(firstVertex, count).Fill((Color32)new Color(ToSrgb(linear.X), ToSrgb(linear.Y), ToSrgb(linear.Z)));
+            var color = new Color(ToSrgb(linear.X), ToSrgb(linear.Y), ToSrgb(linear.Z));
+            mesh.Colors.AsSpan(firstVertex, count).Fill((Color32)color);
             if (mesh.Uv.Length == 0) return;
             // Files from other tools count texture coordinates from the top, but the engine counts them from the
             // bottom.
             foreach (ref var uv in mesh.Uv.AsSpan(firstVertex, count)) uv.Y = 1 - uv.Y;
         }
 
-        static float ToSrgb(float linear) => linear <= 0.0031308f ? linear * 12.92f : 1.055f * MathF.Pow(linear, 1 / 2.4f) - 0.055f;
+        static float ToSrgb(float linear) =>
+            linear <= 0.0031308f ? linear * 12.92f : 1.055f * MathF.Pow(linear, 1 / 2.4f) - 0.055f;
 
-        int[] ReadTriangles(JsonNode accessorIndex) => ReverseWinding(sourceMesh.LogicalParent.LogicalAccessors[accessorIndex.GetValue<int>()].AsIndicesArray());
+        int[] ReadTriangles(JsonNode accessorIndex)
+        {
+            var accessor = sourceMesh.LogicalParent.LogicalAccessors[accessorIndex.GetValue<int>()];
+            return ReverseWinding(accessor.AsIndicesArray());
+        }
     }
 
     /// <summary>
@@ -232,17 +307,27 @@ internal static class ModelReader
     private static int[] ReverseWinding(IList<uint> indices)
     {
         var result = new int[indices.Count];
-        for (int i = 0; i < result.Length; i += 3) (result[i], result[i + 1], result[i + 2]) = ((int)indices[i], (int)indices[i + 2], (int)indices[i + 1]);
+        for (int i = 0; i < result.Length; i += 3)
+        {
+            result[i] = (int)indices[i];
+            result[i + 1] = (int)indices[i + 2];
+            result[i + 2] = (int)indices[i + 1];
+        }
         return result;
     }
 
     private static Mesh[] SplitIntoCells(Mesh mesh)
     {
-        if (mesh.Triangles.Length / 3 < MinTrianglesToSplit || mesh.Bounds.Size is { X: < CellSize * 1.5f, Z: < CellSize * 1.5f }) return [CreateSubmesh(mesh, mesh.Triangles)];
+        bool isSimple = mesh.Triangles.Length / 3 < MinTrianglesToSplit;
+        bool isSmall = mesh.Bounds.Size is { X: < CellSize * 1.5f, Z: < CellSize * 1.5f };
+        if (isSimple || isSmall) return [CreateSubmesh(mesh, mesh.Triangles)];
         var cells = new Dictionary<(int, int), List<int>>();
         for (int i = 0; i < mesh.Triangles.Length; i += 3)
         {
-            var center = (mesh.Vertices[mesh.Triangles[i]] + mesh.Vertices[mesh.Triangles[i + 1]] + mesh.Vertices[mesh.Triangles[i + 2]]) / 3;
+            var a = mesh.Vertices[mesh.Triangles[i]];
+            var b = mesh.Vertices[mesh.Triangles[i + 1]];
+            var c = mesh.Vertices[mesh.Triangles[i + 2]];
+            var center = (a + b + c) / 3;
             var cell = ((int)MathF.Floor(center.X / CellSize), (int)MathF.Floor(center.Z / CellSize));
             if (!cells.TryGetValue(cell, out var triangles)) cells[cell] = triangles = [];
             triangles.AddRange([mesh.Triangles[i], mesh.Triangles[i + 1], mesh.Triangles[i + 2]]);
@@ -269,8 +354,15 @@ internal static class ModelReader
         });
         return new Mesh
         {
-            Vertices = CopyUsed(mesh.Vertices), Normals = CopyUsed(mesh.Normals), Colors = CopyUsed(mesh.Colors), Uv = CopyUsed(mesh.Uv), Uv2 = CopyUsed(mesh.Uv2),
-            BoneIndices = CopyUsed(mesh.BoneIndices), BoneWeights = CopyUsed(mesh.BoneWeights), Bones = mesh.Bones, Triangles = triangles
+            Vertices = CopyUsed(mesh.Vertices),
+            Normals = CopyUsed(mesh.Normals),
+            Colors = CopyUsed(mesh.Colors),
+            Uv = CopyUsed(mesh.Uv),
+            Uv2 = CopyUsed(mesh.Uv2),
+            BoneIndices = CopyUsed(mesh.BoneIndices),
+            BoneWeights = CopyUsed(mesh.BoneWeights),
+            Bones = mesh.Bones,
+            Triangles = triangles
         };
 
         T[] CopyUsed<T>(T[] all) => all.Length == 0 ? [] : [.. usedVertices.Select(index => all[index])];
@@ -283,9 +375,14 @@ internal static class ModelReader
         {
             var path = pathOf(channel.TargetNode);
             if (channel.GetRotationSampler() is { } rotations)
-                Add("rotation", rotations.GetLinearKeys().Select(key => (key.Key, Mirrored(key.Value) is var q ? new Vector4(q.X, q.Y, q.Z, q.W) : default)));
-            if (channel.GetTranslationSampler() is { } positions) Add("position", positions.GetLinearKeys().Select(key => (key.Key, new Vector4(Mirrored(key.Value), 0))));
-            if (channel.GetScaleSampler() is { } scales) Add("scale", scales.GetLinearKeys().Select(key => (key.Key, new Vector4(key.Value, 0))));
+                Add("rotation", rotations.GetLinearKeys().Select(static key => (key.Key, FromRotation(key.Value))));
+            if (channel.GetTranslationSampler() is { } positions)
+                Add("position", positions.GetLinearKeys().Select(static key => (key.Key, FromPosition(key.Value))));
+            if (channel.GetScaleSampler() is { } scales)
+                Add("scale", scales.GetLinearKeys().Select(static key => (key.Key, new Vector4(key.Value, 0))));
+
+            static Vector4 FromRotation(Quaternion rotation) => Mirrored(rotation).AsVector4();
+            static Vector4 FromPosition(Vector3 position) => new(Mirrored(position), 0);
 
             void Add(string property, IEnumerable<(float Time, Vector4 Value)> keys)
             {
@@ -303,7 +400,9 @@ internal static class ModelReader
         var vertices = new List<Vector3>();
         var normals = new List<Vector3>();
         var triangles = new List<int>();
-        foreach (var side in (Vector3[])[Vector3.UnitX, -Vector3.UnitX, Vector3.UnitY, -Vector3.UnitY, Vector3.UnitZ, -Vector3.UnitZ])
+        Vector3[] sides =
+            [Vector3.UnitX, -Vector3.UnitX, Vector3.UnitY, -Vector3.UnitY, Vector3.UnitZ, -Vector3.UnitZ];
+        foreach (var side in sides)
         {
             var across = new Vector3(side.Y, side.Z, side.X);
             var up = Vector3.Cross(side, across);
@@ -314,8 +413,10 @@ internal static class ModelReader
                 normals.Add(side);
             }
             // The corners must be in clockwise order as seen from outside, in a left-handed coordinate system.
-            triangles.AddRange(Vector3.Dot(Vector3.Cross(vertices[first + 1] - vertices[first], vertices[first + 2] - vertices[first]), side) > 0
-                ? [first, first + 1, first + 2, first, first + 2, first + 3] : [first, first + 2, first + 1, first, first + 3, first + 2]);
+            var normal = Vector3.Cross(vertices[first + 1] - vertices[first], vertices[first + 2] - vertices[first]);
+            triangles.AddRange(Vector3.Dot(normal, side) > 0
+                ? [first, first + 1, first + 2, first, first + 2, first + 3]
+                : [first, first + 2, first + 1, first, first + 3, first + 2]);
         }
         mesh.Vertices = [.. vertices];
         mesh.Normals = [.. normals];

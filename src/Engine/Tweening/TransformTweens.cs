@@ -6,23 +6,48 @@ public static class TransformTweens
 {
     // ---- Position ----
 
-    public static Tween MoveTo(this Transform transform, Vector3 to, float seconds) =>
-        new ValueTween(transform, seconds, () => transform.Position.AsVector4(), v => transform.Position = v.AsVector3(), to.AsVector4());
-    public static Tween MoveLocalTo(this Transform transform, Vector3 to, float seconds) =>
-        new ValueTween(transform, seconds, () => transform.LocalPosition.AsVector4(), v => transform.LocalPosition = v.AsVector3(), to.AsVector4());
+    public static Tween MoveTo(this Transform transform, Vector3 to, float seconds) => new ValueTween(
+        transform,
+        seconds,
+        () => transform.Position.AsVector4(),
+        position => transform.Position = position.AsVector3(),
+        to.AsVector4());
+
+    public static Tween MoveLocalTo(this Transform transform, Vector3 to, float seconds) => new ValueTween(
+        transform,
+        seconds,
+        () => transform.LocalPosition.AsVector4(),
+        position => transform.LocalPosition = position.AsVector3(),
+        to.AsVector4());
 
     /// <summary>Moves along one axis (0 = X, 1 = Y, 2 = Z).</summary>
     /// <remarks>Other tweens can use the other axes at the same time.</remarks>
-    public static Tween MoveTo(this Transform transform, int axis, float to, float seconds) =>
-        new ValueTween(transform, seconds, () => transform.Position[axis], v => transform.Position = With(transform.Position, axis, v), to);
-    public static Tween MoveLocalTo(this Transform transform, int axis, float to, float seconds) =>
-        new ValueTween(transform, seconds, () => transform.LocalPosition[axis], v => transform.LocalPosition = With(transform.LocalPosition, axis, v), to);
+    public static Tween MoveTo(this Transform transform, int axis, float to, float seconds) => new ValueTween(
+        transform,
+        seconds,
+        () => transform.Position[axis],
+        value => transform.Position = With(transform.Position, axis, value),
+        to);
+
+    public static Tween MoveLocalTo(this Transform transform, int axis, float to, float seconds) => new ValueTween(
+        transform,
+        seconds,
+        () => transform.LocalPosition[axis],
+        value => transform.LocalPosition = With(transform.LocalPosition, axis, value),
+        to);
 
     /// <summary>Moves by a distance, in addition to any other movement.</summary>
-    public static Tween MoveBy(this Transform transform, Vector3 by, float seconds) =>
-        new AdditiveTween(transform, OffsetKind.Position, seconds, (applied, progress) => transform.Position += by * (progress - applied));
-    public static Tween MoveLocalBy(this Transform transform, Vector3 by, float seconds) =>
-        new AdditiveTween(transform, OffsetKind.Position, seconds, (applied, progress) => transform.LocalPosition += by * (progress - applied));
+    public static Tween MoveBy(this Transform transform, Vector3 by, float seconds) => new AdditiveTween(
+        transform,
+        OffsetKind.Position,
+        seconds,
+        (applied, progress) => transform.Position += by * (progress - applied));
+
+    public static Tween MoveLocalBy(this Transform transform, Vector3 by, float seconds) => new AdditiveTween(
+        transform,
+        OffsetKind.Position,
+        seconds,
+        (applied, progress) => transform.LocalPosition += by * (progress - applied));
 
     /// <summary>Moves to a position in one or several jumps.</summary>
     /// <remarks>Each jump rises to the same height above the straight line to that position.</remarks>
@@ -35,26 +60,42 @@ public static class TransformTweens
     /// Draws the object at another position, and lets it glide from there to its own. This is a visual offset: the
     /// object's own position doesn't change.
     /// </summary>
-    public static Tween GlideFrom(this Transform transform, Vector3 position, float seconds) => new GlideTween(transform, position, seconds);
+    public static Tween GlideFrom(this Transform transform, Vector3 position, float seconds) =>
+        new GlideTween(transform, position, seconds);
 
     /// <summary>Moves from the current position through all points, at constant speed.</summary>
     /// <param name="facesForward">Turns the object in the direction of its movement.</param>
-    public static Tween MoveAlong(this Transform transform, IReadOnlyList<Vector3> points, float seconds, bool facesForward = false) =>
+    public static Tween MoveAlong(
+        this Transform transform, IReadOnlyList<Vector3> points, float seconds, bool facesForward = false) =>
         new PathTween(transform, points, seconds, facesForward);
 
     // ---- Scale ----
 
-    public static Tween ScaleTo(this Transform transform, Vector3 to, float seconds) =>
-        new ValueTween(transform, seconds, () => transform.LocalScale.AsVector4(), v => transform.LocalScale = v.AsVector3(), to.AsVector4());
-    public static Tween ScaleTo(this Transform transform, float to, float seconds) => transform.ScaleTo(new Vector3(to), seconds);
-    public static Tween ScaleTo(this Transform transform, int axis, float to, float seconds) =>
-        new ValueTween(transform, seconds, () => transform.LocalScale[axis], v => transform.LocalScale = With(transform.LocalScale, axis, v), to);
+    public static Tween ScaleTo(this Transform transform, Vector3 to, float seconds) => new ValueTween(
+        transform,
+        seconds,
+        () => transform.LocalScale.AsVector4(),
+        scale => transform.LocalScale = scale.AsVector3(),
+        to.AsVector4());
+
+    public static Tween ScaleTo(this Transform transform, float to, float seconds) =>
+        transform.ScaleTo(new Vector3(to), seconds);
+
+    public static Tween ScaleTo(this Transform transform, int axis, float to, float seconds) => new ValueTween(
+        transform,
+        seconds,
+        () => transform.LocalScale[axis],
+        value => transform.LocalScale = With(transform.LocalScale, axis, value),
+        to);
 
     // ---- Rotation ----
 
     /// <summary>Rotates to these Euler angles (in degrees) by the shortest way.</summary>
-    public static Tween TurnTo(this Transform transform, Vector3 euler, float seconds) => TurnTo(transform, euler, seconds, isLocal: false);
-    public static Tween TurnLocalTo(this Transform transform, Vector3 euler, float seconds) => TurnTo(transform, euler, seconds, isLocal: true);
+    public static Tween TurnTo(this Transform transform, Vector3 euler, float seconds) =>
+        TurnTo(transform, euler, seconds, isLocal: false);
+
+    public static Tween TurnLocalTo(this Transform transform, Vector3 euler, float seconds) =>
+        TurnTo(transform, euler, seconds, isLocal: true);
 
     private static TurnTween TurnTo(Transform transform, Vector3 euler, float seconds, bool isLocal)
     {
@@ -65,8 +106,11 @@ public static class TransformTweens
     /// <summary>Rotates about the object's own axes, in addition to any other rotation.</summary>
     /// <remarks>Angles above 360 degrees make several turns.</remarks>
     public static Tween TurnBy(this Transform transform, Vector3 euler, float seconds) =>
-        new AdditiveTween(transform, OffsetKind.Rotation, seconds, (applied, progress) => transform.LocalRotation =
-            Quaternion.Normalize(transform.LocalRotation * Quaternion.Conjugate(Maths.FromEuler(euler * applied)) * Maths.FromEuler(euler * progress)));
+        new AdditiveTween(transform, OffsetKind.Rotation, seconds, (applied, progress) =>
+        {
+            var original = transform.LocalRotation * Quaternion.Conjugate(Maths.FromEuler(euler * applied));
+            transform.LocalRotation = Quaternion.Normalize(original * Maths.FromEuler(euler * progress));
+        });
 
     /// <summary>Turns about the vertical axis until the object faces a point.</summary>
     /// <remarks>Its pitch and roll don't change.</remarks>
@@ -76,8 +120,9 @@ public static class TransformTweens
             var direction = (point - transform.Position) with { Y = 0 };
             var forward = Vector3.Transform(Vector3.UnitZ, from) with { Y = 0 };
             if (direction.Normalized() == Vector3.Zero || forward.Normalized() == Vector3.Zero) return from;
-            float angle = Maths.DeltaAngle(MathF.Atan2(forward.X, forward.Z) * Maths.ToDegrees, MathF.Atan2(direction.X, direction.Z) * Maths.ToDegrees);
-            return Maths.Rotation(angle * progress, Vector3.UnitY) * from;
+            float heading = MathF.Atan2(forward.X, forward.Z) * Maths.ToDegrees;
+            float newHeading = MathF.Atan2(direction.X, direction.Z) * Maths.ToDegrees;
+            return Maths.Rotation(Maths.DeltaAngle(heading, newHeading) * progress, Vector3.UnitY) * from;
         });
 
     // ---- Punch and shake ----
@@ -88,24 +133,48 @@ public static class TransformTweens
     /// <param name="elasticity">
     /// How far the object swings to the opposite side: from 0 (not at all) to 1 (equally far).
     /// </param>
-    public static Tween PunchPosition(this Transform transform, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
-        new VisualOffsetTween(transform, OffsetKind.Position, seconds, VisualOffsetTween.GetPunchPeaks(amount, seconds, vibrato, elasticity));
-    public static Tween PunchScale(this Transform transform, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
-        new VisualOffsetTween(transform, OffsetKind.Scale, seconds, VisualOffsetTween.GetPunchPeaks(amount, seconds, vibrato, elasticity));
-    public static Tween PunchRotation(this Transform transform, Vector3 degrees, float seconds, int vibrato = 10, float elasticity = 1) =>
-        new VisualOffsetTween(transform, OffsetKind.Rotation, seconds, VisualOffsetTween.GetPunchPeaks(degrees, seconds, vibrato, elasticity));
+    public static Tween PunchPosition(
+        this Transform transform, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
+        Punch(transform, OffsetKind.Position, amount, seconds, vibrato, elasticity);
+
+    public static Tween PunchScale(
+        this Transform transform, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
+        Punch(transform, OffsetKind.Scale, amount, seconds, vibrato, elasticity);
+
+    public static Tween PunchRotation(
+        this Transform transform, Vector3 degrees, float seconds, int vibrato = 10, float elasticity = 1) =>
+        Punch(transform, OffsetKind.Rotation, degrees, seconds, vibrato, elasticity);
+
+    private static VisualOffsetTween Punch(
+        Transform transform, OffsetKind kind, Vector3 amount, float seconds, int vibrato, float elasticity)
+    {
+        var peaks = VisualOffsetTween.GetPunchPeaks(amount, seconds, vibrato, elasticity);
+        return new(transform, kind, seconds, peaks);
+    }
 
     /// <summary>Makes the object shake in random directions, less and less.</summary>
     /// <remarks>This is a visual offset: the object's own position doesn't change.</remarks>
     /// <param name="randomness">
     /// Each swing is opposite to the previous one, with a random deviation of up to this many degrees (0 to 180).
     /// </param>
-    public static Tween ShakePosition(this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
-        new VisualOffsetTween(transform, OffsetKind.Position, seconds, VisualOffsetTween.GetShakePeaks(strength, seconds, vibrato, randomness));
-    public static Tween ShakeScale(this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
-        new VisualOffsetTween(transform, OffsetKind.Scale, seconds, VisualOffsetTween.GetShakePeaks(strength, seconds, vibrato, randomness));
-    public static Tween ShakeRotation(this Transform transform, float seconds, Vector3 degrees, int vibrato = 10, float randomness = 90) =>
-        new VisualOffsetTween(transform, OffsetKind.Rotation, seconds, VisualOffsetTween.GetShakePeaks(degrees, seconds, vibrato, randomness));
+    public static Tween ShakePosition(
+        this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
+        Shake(transform, OffsetKind.Position, seconds, strength, vibrato, randomness);
+
+    public static Tween ShakeScale(
+        this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
+        Shake(transform, OffsetKind.Scale, seconds, strength, vibrato, randomness);
+
+    public static Tween ShakeRotation(
+        this Transform transform, float seconds, Vector3 degrees, int vibrato = 10, float randomness = 90) =>
+        Shake(transform, OffsetKind.Rotation, seconds, degrees, vibrato, randomness);
+
+    private static VisualOffsetTween Shake(
+        Transform transform, OffsetKind kind, float seconds, Vector3 strength, int vibrato, float randomness)
+    {
+        var peaks = VisualOffsetTween.GetShakePeaks(strength, seconds, vibrato, randomness);
+        return new(transform, kind, seconds, peaks);
+    }
 
     private static Vector3 With(Vector3 v, int axis, float value)
     {

@@ -8,8 +8,8 @@ internal sealed partial class OpenGround
     // Metres by which SearchWithRetry moves the start of a path away from the edge of the ground polygon that contains
     // it.
     private const double StepInside = 0.01;
-    private const double MinGoalArea = 2;                   // square metres; a smaller free area between obstacles is not a valid goal
-    private const int MaxNodes = 50_000;                    // limits the time and memory of a search without a result; far more than any path needs
+    private const double MinGoalArea = 2;                   // square metres of free ground around a valid goal
+    private const int MaxNodes = 50_000;                    // limits a search without a result; no path needs that many
 
     /// <summary>
     /// A step of the path search: the path leads straight from its last corner through a part of a portal into the next
@@ -21,11 +21,13 @@ internal sealed partial class OpenGround
     /// </remarks>
     private struct SearchNode
     {
-        public DoubleVector2 LastCorner, ArrivalDirection;  // the corner where the path turned last, and the direction in which it arrived there
+        public DoubleVector2 LastCorner;                    // where the path turned last
+        public DoubleVector2 ArrivalDirection;              // in which the path arrived there
         public bool TurnsRight;
         public PortalEnd Left, Right;
-        public double PathLength;                           // length from the start to the last corner
-        public int From, Into, Portal, Previous;            // indices: the pieces of ground before and behind the portal, the portal, and the previous node
+        public double PathLength;                           // from the start to the last corner
+        public int From, Into;                              // indices of the ground before and behind the portal
+        public int Portal, Previous;                        // indices of the portal and of the previous node
     }
 
     /// <summary>What a search has found out about one portal.</summary>
@@ -36,7 +38,8 @@ internal sealed partial class OpenGround
     /// The <see cref="searchNumber"/> of this search. Records of earlier searches are ignored.
     /// </param>
     /// <param name="MaxLength">Every point of the portal can be reached by a path that is not longer than this.</param>
-    private readonly record struct PortalRecord(int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
+    private readonly record struct PortalRecord(
+        int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
 
     private readonly List<SearchNode> nodes = [];
     private readonly PriorityQueue<int, double> openNodes = new();
@@ -69,12 +72,14 @@ internal sealed partial class OpenGround
     /// <param name="unreachableGoal">
     /// The goal if there is enough free ground around it, but no path to it. Otherwise null.
     /// </param>
-    public PathStatus FindPath(Vector2 from, Vector2 to, int areas, float reach, List<Vector2> into, out Vector2? unreachableGoal)
+    public PathStatus FindPath(
+        Vector2 from, Vector2 to, int areas, float reach, List<Vector2> into, out Vector2? unreachableGoal)
     {
         Refresh();
         unreachableGoal = null;
         into.Clear();
-        int start = Find(from, reach, areas, out var begin, out _), goal = Find(to, reach, areas, out var end, out bool isCovered);
+        int start = Find(from, reach, areas, out var begin, out _);
+        int goal = Find(to, reach, areas, out var end, out bool isCovered);
         if (start < 0 || goal < 0) return PathStatus.Invalid;
         int nearest;
         if (islands[start] != islands[goal])
@@ -82,15 +87,26 @@ internal sealed partial class OpenGround
             if (AreaOf(islands[goal]) > MinGoalArea) unreachableGoal = (Vector2)end;
             nearest = NearestPiece(end, areas, islands[start], out _);
         }
-        else if (SearchWithRetry(start, begin, goal, end, areas, into, out nearest)) return isCovered ? PathStatus.Partial : PathStatus.Complete;
-        return SearchWithRetry(start, begin, nearest, NearestOf(nearest, end), areas, into, out _) ? PathStatus.Partial : PathStatus.Invalid;
+        else if (SearchWithRetry(start, begin, goal, end, areas, into, out nearest))
+        {
+            return isCovered ? PathStatus.Partial : PathStatus.Complete;
+        }
+        bool isFound = SearchWithRetry(start, begin, nearest, NearestOf(nearest, end), areas, into, out _);
+        return isFound ? PathStatus.Partial : PathStatus.Invalid;
     }
 
     /// <summary>
     /// Searches for a path through the portals that connect the pieces of ground. If the search fails, tries again from
     /// a slightly different start.
     /// </summary>
-    private bool SearchWithRetry(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
+    private bool SearchWithRetry(
+        int start,
+        DoubleVector2 from,
+        int goal,
+        DoubleVector2 to,
+        int areas,
+        List<Vector2> into,
+        out int nearest)
     {
         if (Search(start, from, goal, to, areas, into, out nearest)) return true;
         // If the path starts very close to a corner of a piece, the search may miss the portals that end there. So try
@@ -98,13 +114,21 @@ internal sealed partial class OpenGround
         var middle = default(DoubleVector2);
         foreach (var corner in Corners(start)) middle += corner.At * (1.0 / pieces[start].Count);
         var inwards = middle - from;
-        if (!Search(start, from + inwards * Math.Min(0.5, StepInside / inwards.Length), goal, to, areas, into, out nearest)) return false;
+        var inside = from + inwards * Math.Min(0.5, StepInside / inwards.Length);
+        if (!Search(start, inside, goal, to, areas, into, out nearest)) return false;
         into[0] = (Vector2)from;
         return true;
     }
 
     /// <param name="nearest">The reachable piece of ground that is nearest to the goal.</param>
-    private bool Search(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
+    private bool Search(
+        int start,
+        DoubleVector2 from,
+        int goal,
+        DoubleVector2 to,
+        int areas,
+        List<Vector2> into,
+        out int nearest)
     {
         searchNumber++;
         nodes.Clear();
@@ -119,7 +143,18 @@ internal sealed partial class OpenGround
         double smallestDistance = DoubleVector2.Distance(NearestOf(start, to), to);
         pieceSearch[start] = searchNumber;
         for (int portal = pieces[start].FirstPortal; portal >= 0; portal = portals[portal].Next)
-            AddNode(new SearchNode { LastCorner = from, Left = portals[portal].Left, Right = portals[portal].Right, From = start, Into = portals[portal].To, Portal = portal, Previous = -1 }, areas, to);
+        {
+            AddNode(new SearchNode
+            {
+                LastCorner = from,
+                Left = portals[portal].Left,
+                Right = portals[portal].Right,
+                From = start,
+                Into = portals[portal].To,
+                Portal = portal,
+                Previous = -1
+            }, areas, to);
+        }
 
         while (nodes.Count < MaxNodes && openNodes.TryDequeue(out int index, out _))
         {
@@ -152,7 +187,11 @@ internal sealed partial class OpenGround
         // limit.
         DoubleVector2 rightEdge = default, leftEdge = default;
         bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
-        if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
+        if (!isAtPortalEnd)
+        {
+            rightEdge = (node.Right.At - node.LastCorner).Direction;
+            leftEdge = (node.Left.At - node.LastCorner).Direction;
+        }
         else if (node.ArrivalDirection == default)
         {
             // The path begins at a point where several portals meet. These may lead into the same piece of ground,
@@ -160,8 +199,9 @@ internal sealed partial class OpenGround
             if (startSearch[node.Into] == searchNumber) return;
             startSearch[node.Into] = searchNumber;
         }
-        else if (node.TurnsRight) leftEdge = node.ArrivalDirection;     // after a right turn, the path can't continue to the left of its old direction
-        else rightEdge = node.ArrivalDirection;             // after a left turn, the path can't continue to the right of its old direction
+        // After a right turn, the path can't continue to the left of its old direction. The same applies to left turns.
+        else if (node.TurnsRight) leftEdge = node.ArrivalDirection;
+        else rightEdge = node.ArrivalDirection;
 
         for (int i = pieces[node.Into].FirstPortal; i >= 0; i = portals[i].Next)
         {
@@ -170,11 +210,15 @@ internal sealed partial class OpenGround
             if (!isAtPortalEnd && DoubleVector2.Cross(portal.RightToLeft, node.LastCorner - portal.Right.At) < Epsilon)
             {
                 // No straight line leads from the path's last corner through this portal, so the path has to turn.
-                bool isLeft = DoubleVector2.Cross(leftEdge + rightEdge, portal.Left.At + portal.Right.At - node.LastCorner * 2) > 0;
+                var toPortal = portal.Left.At + portal.Right.At - node.LastCorner * 2;
+                bool isLeft = DoubleVector2.Cross(leftEdge + rightEdge, toPortal) > 0;
                 var nearEnd = isLeft ? portal.Left : portal.Right;
                 // The path can turn at the closer end of this portal if a straight line leads from the path's last
                 // corner to this end.
-                if (DoubleVector2.Cross(rightEdge, nearEnd.At - node.LastCorner) >= -Epsilon && DoubleVector2.Cross(leftEdge, nearEnd.At - node.LastCorner) <= Epsilon) TurnAt(nearEnd, !isLeft, portal.Right, portal.Left, node);
+                var toNearEnd = nearEnd.At - node.LastCorner;
+                bool isVisible = DoubleVector2.Cross(rightEdge, toNearEnd) >= -Epsilon
+                    && DoubleVector2.Cross(leftEdge, toNearEnd) <= Epsilon;
+                if (isVisible) TurnAt(nearEnd, !isLeft, portal.Right, portal.Left, node);
                 // The path can also turn earlier, at an end of the portal through which it has entered this piece of
                 // ground.
                 TurnAt(isLeft ? node.Left : node.Right, !isLeft, portal.Right, portal.Left, node);
@@ -184,7 +228,18 @@ internal sealed partial class OpenGround
             // end.
             double from = rightEdge == default ? 0 : CrossingOf(portal, rightEdge, node.LastCorner, isLeftInside: true);
             double to = leftEdge == default ? 1 : CrossingOf(portal, leftEdge, node.LastCorner, isLeftInside: false);
-            if (to - from > Epsilon) AddNode(node with { Right = PointOn(portal, from), Left = PointOn(portal, to), From = node.Into, Into = portal.To, Portal = i, Previous = index }, areas, goal);
+            if (to - from > Epsilon)
+            {
+                AddNode(node with
+                {
+                    Right = PointOn(portal, from),
+                    Left = PointOn(portal, to),
+                    From = node.Into,
+                    Into = portal.To,
+                    Portal = i,
+                    Previous = index
+                }, areas, goal);
+            }
             if (isAtPortalEnd) continue;
             if (from > Epsilon) TurnAt(node.Right, true, portal.Right, PointOn(portal, from), node);
             if (to < 1 - Epsilon) TurnAt(node.Left, false, PointOn(portal, to), portal.Left, node);
@@ -195,8 +250,16 @@ internal sealed partial class OpenGround
                 var leg = corner.At - node.LastCorner;
                 AddNode(new SearchNode
                 {
-                    LastCorner = corner.At, ArrivalDirection = leg.Direction, TurnsRight = isRight, PathLength = node.PathLength + leg.Length, Right = right, Left = left,
-                    From = node.Into, Into = portals[i].To, Portal = i, Previous = index
+                    LastCorner = corner.At,
+                    ArrivalDirection = leg.Direction,
+                    TurnsRight = isRight,
+                    PathLength = node.PathLength + leg.Length,
+                    Right = right,
+                    Left = left,
+                    From = node.Into,
+                    Into = portals[i].To,
+                    Portal = i,
+                    Previous = index
                 }, areas, goal, corner.PathCorner);
             }
         }
@@ -224,7 +287,8 @@ internal sealed partial class OpenGround
     /// </param>
     private static double CrossingOf(in Portal portal, DoubleVector2 edge, DoubleVector2 from, bool isLeftInside)
     {
-        double right = DoubleVector2.Cross(edge, portal.Right.At - from), left = DoubleVector2.Cross(edge, portal.Left.At - from);
+        double right = DoubleVector2.Cross(edge, portal.Right.At - from);
+        double left = DoubleVector2.Cross(edge, portal.Left.At - from);
         if (!isLeftInside) (right, left) = (-right, -left);
         // The results if the path can cross the portal anywhere, and if it can't cross it at all. A point exactly on
         // the line can still be crossed.
@@ -242,7 +306,8 @@ internal sealed partial class OpenGround
     private static PortalEnd PointOn(in Portal portal, double fraction)
     {
         var at = portal.Right.At + (portal.Left.At - portal.Right.At) * fraction;
-        return IsSame(at, portal.Right.At) ? portal.Right : IsSame(at, portal.Left.At) ? portal.Left : new PortalEnd(at, -1);
+        if (IsSame(at, portal.Right.At)) return portal.Right;
+        return IsSame(at, portal.Left.At) ? portal.Left : new PortalEnd(at, -1);
     }
 
     private void AddNode(in SearchNode node, int areas, DoubleVector2 goal, int corner = -1)
@@ -251,21 +316,36 @@ internal sealed partial class OpenGround
         if (corner >= 0)
         {
             if (cornerSearch[corner] == searchNumber && shortestLength[corner] < node.PathLength - Epsilon) return;
-            (cornerSearch[corner], shortestLength[corner]) = (searchNumber, node.PathLength);
+            cornerSearch[corner] = searchNumber;
+            shortestLength[corner] = node.PathLength;
         }
         // This node stands for several paths. Skip it if earlier paths lead to every point of its portal, and all of
         // them are shorter than the shortest path of this node.
         ref var earlier = ref portalRecords[node.Portal];
-        double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner));
-        if (earlier.Search == searchNumber && (shortest > earlier.MaxLength + Epsilon || corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight && earlier.PathLength <= node.PathLength + Epsilon)) return;
+        var nearest = DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner);
+        double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, nearest);
+        bool isKnown = earlier.Search == searchNumber;
+        if (isKnown && shortest > earlier.MaxLength + Epsilon) return;
+        bool isSameTurn = corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight;
+        if (isKnown && isSameTurn && earlier.PathLength <= node.PathLength + Epsilon) return;
+
         var portal = portals[node.Portal];
         double longest = node.PathLength + Math.Min(
-            DoubleVector2.Distance(node.LastCorner, node.Left.At) + Math.Max(DoubleVector2.Distance(node.Left.At, portal.Left.At), DoubleVector2.Distance(node.Left.At, portal.Right.At)),
-            DoubleVector2.Distance(node.LastCorner, node.Right.At) + Math.Max(DoubleVector2.Distance(node.Right.At, portal.Left.At), DoubleVector2.Distance(node.Right.At, portal.Right.At)));
-        earlier = new(searchNumber, earlier.Search == searchNumber ? Math.Min(longest, earlier.MaxLength) : longest, corner, node.TurnsRight, node.PathLength);
+            LengthThrough(node.Left.At, node.LastCorner, portal),
+            LengthThrough(node.Right.At, node.LastCorner, portal));
+        double maxLength = isKnown ? Math.Min(longest, earlier.MaxLength) : longest;
+        earlier = new(searchNumber, maxLength, corner, node.TurnsRight, node.PathLength);
 
         nodes.Add(node);
         openNodes.Enqueue(nodes.Count - 1, node.PathLength + EstimateRest(node, goal));
+    }
+
+    /// <summary>Returns the length of the path through a point of a portal to the portal's farthest end.</summary>
+    private static double LengthThrough(DoubleVector2 point, DoubleVector2 from, in Portal portal)
+    {
+        double toLeft = DoubleVector2.Distance(point, portal.Left.At);
+        double toRight = DoubleVector2.Distance(point, portal.Right.At);
+        return DoubleVector2.Distance(from, point) + Math.Max(toLeft, toRight);
     }
 
     /// <summary>
@@ -281,8 +361,11 @@ internal sealed partial class OpenGround
         if (side > 0) goal -= along.Left * (2 * side);
         var straight = goal - node.LastCorner;
         // If the straight line to the goal misses the portal, the path has to turn at one end of the portal.
-        if (DoubleVector2.Cross(straight, node.Left.At - node.LastCorner) < 0) return DoubleVector2.Distance(node.LastCorner, node.Left.At) + DoubleVector2.Distance(node.Left.At, goal);
-        if (DoubleVector2.Cross(straight, node.Right.At - node.LastCorner) > 0) return DoubleVector2.Distance(node.LastCorner, node.Right.At) + DoubleVector2.Distance(node.Right.At, goal);
+        var from = node.LastCorner;
+        if (DoubleVector2.Cross(straight, node.Left.At - from) < 0)
+            return DoubleVector2.Distance(from, node.Left.At) + DoubleVector2.Distance(node.Left.At, goal);
+        if (DoubleVector2.Cross(straight, node.Right.At - from) > 0)
+            return DoubleVector2.Distance(from, node.Right.At) + DoubleVector2.Distance(node.Right.At, goal);
         return straight.Length;
     }
 
@@ -296,7 +379,8 @@ internal sealed partial class OpenGround
         else if (DoubleVector2.Cross(straight, node.Right.At - node.LastCorner) > Epsilon) Add(node.Right.At);
         for (int i = last; i >= 0; i = nodes[i].Previous) Add(nodes[i].LastCorner);
         into.Reverse(first, into.Count - first);
-        if (into.Count > first && Vector2.Distance(into[first], into[first - 1]) < MinSegmentLength) into.RemoveAt(first);
+        bool beginsTwice = into.Count > first && Vector2.Distance(into[first], into[first - 1]) < MinSegmentLength;
+        if (beginsTwice) into.RemoveAt(first);
 
         void Add(DoubleVector2 point)
         {
