@@ -41,7 +41,11 @@ public sealed class Bundle
             var guid = Catalogue.MakeGuid($"{Name}/{name}");
             pathsByGuid[guid] = name;
             guidsByAppGuid[Catalogue.MakeGuid(name)] = guid;
-            return new ContentFile(name, kind, $"{path}/{entry.FullName}") { Packed = () => Read(entry), Bundle = this };
+            return new ContentFile(name, kind, $"{path}/{entry.FullName}")
+            {
+                Packed = () => Read(entry),
+                Bundle = this
+            };
         }));
     }
 
@@ -81,12 +85,17 @@ public sealed class Bundle
     {
         var request = new BundleRequest();
         if (Known(file, offset) is { } open) FrameLoop.Post(() => request.Finish(open));
-        else FrameLoop.Work(() => Open(file, offset), opened => request.Finish(Known(file, offset) ?? Enter(opened)), e =>
+        else FrameLoop.Work(() => Open(file, offset), Accept, Fail);
+        return request;
+
+        // The same bundle may have been opened in the meantime.
+        void Accept(Bundle opened) => request.Finish(Known(file, offset) ?? Enter(opened));
+
+        void Fail(Exception e)
         {
             LogFailure(file, e);
             request.Finish(null);
-        });
-        return request;
+        }
     }
 
     /// <summary>Registers another use of the bundle.</summary>
@@ -97,7 +106,8 @@ public sealed class Bundle
         return this;
     }
 
-    private static Bundle? Known(string file, ulong offset) => loaded.Find(bundle => bundle.path == Path.GetFullPath(file) && bundle.offset == offset)?.Share();
+    private static Bundle? Known(string file, ulong offset) =>
+        loaded.Find(bundle => bundle.path == Path.GetFullPath(file) && bundle.offset == offset)?.Share();
 
     private static Bundle Enter(Bundle bundle)
     {
@@ -106,7 +116,8 @@ public sealed class Bundle
         return bundle;
     }
 
-    private static void LogFailure(string file, Exception e) => Log.Error($"bundle {file}: {e.Message}; it is not loaded");
+    private static void LogFailure(string file, Exception e) =>
+        Log.Error($"bundle {file}: {e.Message}; it is not loaded");
 
     private static Bundle Open(string file, ulong offset)
     {
@@ -115,7 +126,9 @@ public sealed class Bundle
         var header = new byte[HeaderLength];
         stream.ReadExactly(header);
         long length = BinaryPrimitives.ReadInt64BigEndian(header.AsSpan(26));
-        if (!header.AsSpan(0, 8).SequenceEqual(Signature) || length < HeaderLength || length > stream.Length - (long)offset) throw new InvalidDataException("the file is not a complete bundle");
+        bool isComplete = length >= HeaderLength && length <= stream.Length - (long)offset;
+        if (!header.AsSpan(0, 8).SequenceEqual(Signature) || !isComplete)
+            throw new InvalidDataException("the file is not a complete bundle");
         var content = new byte[length - HeaderLength];
         stream.ReadExactly(content);
         return new Bundle(Path.GetFullPath(file), offset, new ZipArchive(new MemoryStream(content)));
@@ -148,15 +161,18 @@ public sealed class Bundle
 
     /// <summary>Returns the files with exactly this path.</summary>
     /// <remarks>Can be called on any thread, like <see cref="Below"/>.</remarks>
-    internal IReadOnlyList<ContentFile> At(string path) => [.. files[Path.GetFileName(path)].Where(file => file.Path == path.Trim('/'))];
+    internal IReadOnlyList<ContentFile> At(string path) =>
+        [.. files[Path.GetFileName(path)].Where(file => file.Path == path.Trim('/'))];
 
-    internal IEnumerable<ContentFile> Below(string folder) => Files.Below(folder, files.SelectMany(static files => files));
+    internal IEnumerable<ContentFile> Below(string folder) =>
+        Files.Below(folder, files.SelectMany(static files => files));
 
     /// <summary>
     /// Searches all open bundles for files with this path. If the path is also that of a folder, returns all files in
     /// the folder and its subfolders, too.
     /// </summary>
-    public static IEnumerable<ContentFile> InAll(string path) => loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
+    public static IEnumerable<ContentFile> InAll(string path) =>
+        loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
 
     /// <summary>
     /// Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the
@@ -169,14 +185,21 @@ public sealed class Bundle
     /// The path of the asset in this bundle, or the GUID that an asset with this path would have in the app's own
     /// content.
     /// </param>
-    internal string? GuidOf(string key) => guidsByAppGuid.GetValueOrDefault(Guid.TryParseExact(key, "N", out _) ? key : Catalogue.MakeGuid(key.Trim('/')));
+    internal string? GuidOf(string key)
+    {
+        bool isGuid = Guid.TryParseExact(key, "N", out _);
+        return guidsByAppGuid.GetValueOrDefault(isGuid ? key : Catalogue.MakeGuid(key.Trim('/')));
+    }
 
     /// <summary>
     /// Finds an asset in the open bundles by the GUID that <see cref="GuidOf"/> has returned for it. Returns an empty
     /// list if the bundle of the asset is not open.
     /// </summary>
-    internal static IReadOnlyList<Location> Find(string guid) =>
-        loaded.Find(bundle => bundle.pathsByGuid.ContainsKey(guid)) is { } owner ? [new Location(guid, owner.pathsByGuid[guid]) { Home = owner.Home }] : [];
+    internal static IReadOnlyList<Location> Find(string guid)
+    {
+        var owner = loaded.Find(bundle => bundle.pathsByGuid.ContainsKey(guid));
+        return owner is null ? [] : [new Location(guid, owner.pathsByGuid[guid]) { Home = owner.Home }];
+    }
 
     // ---- Close ----
 
@@ -189,9 +212,10 @@ public sealed class Bundle
     {
         keepsObjects |= !objects;
         if (--userCount > 0 || !loaded.Remove(this)) return;
-        files = ByName([]);                                  // so that requests that are still waiting find no file and return null
+        files = ByName([]);                                  // waiting requests find no file and return null
         guidsByAppGuid.Clear();
-        Resources.Forget(this, !keepsObjects);               // the archive stays open: large textures that are still visible may have to be read again
+        // The archive stays open, because large textures that are still visible may have to be read again.
+        Resources.Forget(this, !keepsObjects);
         Guard.Raise(LoadedChanged);
     }
 
@@ -233,7 +257,8 @@ public sealed class Bundle
     {
         lock (archive)
         {
-            if (entry.Length > MaxFileLength) throw new InvalidDataException($"{entry.FullName} is too large: {entry.Length} bytes");
+            if (entry.Length > MaxFileLength)
+                throw new InvalidDataException($"{entry.FullName} is too large: {entry.Length} bytes");
             var bytes = new byte[entry.Length];
             using var stream = entry.Open();
             stream.ReadExactly(bytes);
@@ -241,7 +266,8 @@ public sealed class Bundle
         }
     }
 
-    private static ILookup<string, ContentFile> ByName(IEnumerable<ContentFile> files) => files.ToLookup(static file => Path.GetFileName(file.Path), StringComparer.OrdinalIgnoreCase);
+    private static ILookup<string, ContentFile> ByName(IEnumerable<ContentFile> files) =>
+        files.ToLookup(static file => Path.GetFileName(file.Path), StringComparer.OrdinalIgnoreCase);
 }
 
 /// <summary>A component that loads assets from the bundle that contains it.</summary>

@@ -16,7 +16,8 @@ public sealed class TextAsset : Asset
 /// </summary>
 public static class Resources
 {
-    private sealed record Kind(Type Makes, Func<ContentFile, object> Read, Func<object, ContentFile, EngineObject?> Make);
+    private sealed record Kind(
+        Type Makes, Func<ContentFile, object> Read, Func<object, ContentFile, EngineObject?> Make);
     private sealed record PreloadedScene(ContentFile File, Lazy<Blueprint?> Scene);
 
     private static readonly Dictionary<string, Kind> kinds = [];
@@ -35,7 +36,7 @@ public static class Resources
     static Resources()
     {
         foreach (var extension in (string[])[".txt", ".xml", ".json", ".csv", ".md"])
-            Register(extension, file => file.ReadText(), (text, file) => new TextAsset { Name = NameOf(file), Text = text });
+            Register(extension, file => file.ReadText(), MakeText);
         Register(".template.json", Blueprint.Read, (blueprint, _) => blueprint.MakeTemplate());
         Register(".ttf", Font.Read, Font.Make);
         Register(".otf", Font.Read, Font.Make);
@@ -43,7 +44,8 @@ public static class Resources
         Register(".ogg", SoundFile.Read, (file, _) => new AudioClip(file));
         Register(".avi", VideoClip.Read, (clip, _) => clip);
         Register(".glb", ModelReader.Read, ModelReader.Make);
-        foreach (var extension in (string[])[".png", ".jpg", ".webp"]) Register(extension, TextureFile.Read, TextureFile.Make);
+        foreach (var extension in (string[])[".png", ".jpg", ".webp"])
+            Register(extension, TextureFile.Read, TextureFile.Make);
         Statics.Resetting += () =>
         {
             builders.Clear();
@@ -56,7 +58,8 @@ public static class Resources
     /// Adds a type of file. The first function runs on any thread. The second one runs on the main thread, and may
     /// return null after logging an error.
     /// </summary>
-    public static void Register<TRead, TMade>(string extension, Func<ContentFile, TRead> read, Func<TRead, ContentFile, TMade?> make)
+    public static void Register<TRead, TMade>(
+        string extension, Func<ContentFile, TRead> read, Func<TRead, ContentFile, TMade?> make)
         where TRead : notnull where TMade : EngineObject =>
         kinds[extension] = new Kind(typeof(TMade), file => read(file), (data, file) => make((TRead)data, file));
 
@@ -91,13 +94,16 @@ public static class Resources
 
     /// <summary>Loads all assets of a type in a folder, ordered by path.</summary>
     /// <remarks>The path can also be that of a single asset.</remarks>
-    public static T[] LoadAll<T>(string path) where T : class => [.. LoadAll([.. Files.At(path), .. Files.Below(path)], typeof(T)).Cast<T>()];
+    public static T[] LoadAll<T>(string path) where T : class =>
+        [.. LoadAll([.. Files.At(path), .. Files.Below(path)], typeof(T)).Cast<T>()];
 
     private static object[] LoadAll(ContentFile[] files, Type type)
     {
         ContentResolver.App.WarnAboutMisnamed(files, type);
-        object[] found = [.. files.Where(file => Fits(file, type)).Select(file => ConvertTo(Load(file), type)).OfType<object>()];
-        return found.Length == 0 && DerivedAsset.For(type) is { } derived ? [.. LoadAll(files, derived.Source).Select(derived.Of).OfType<object>()] : found;
+        var fitting = files.Where(file => Fits(file, type));
+        object[] found = [.. fitting.Select(file => ConvertTo(Load(file), type)).OfType<object>()];
+        if (found.Length > 0 || DerivedAsset.For(type) is not { } derived) return found;
+        return [.. LoadAll(files, derived.Source).Select(derived.Of).OfType<object>()];
     }
 
     public static EngineObject? Load(ContentFile file)
@@ -176,7 +182,7 @@ public static class Resources
     /// </summary>
     public static Operation UnloadUnused()
     {
-        preloadedScene = null;                               // discards a scene that was read in advance, but has not been opened
+        preloadedScene = null;                               // was read in advance, but has not been opened
         foreach (var (file, entry) in loaded)
             if (entry.Asset is null) loaded.TryRemove(file, out _);
             else if (entry.Asset is not SettingsAsset) entry.HoldWeakly();
@@ -211,7 +217,10 @@ public static class Resources
         foreach (var file in readings.Keys)
             if (file.Bundle == closed) readings.TryRemove(file, out _);
         foreach (var (file, entry) in loaded)
-            if (file.Bundle == closed && loaded.TryRemove(file, out _) && objects && entry.Asset is { } asset) Objects.DestroyNow(asset);
+        {
+            if (file.Bundle != closed || !loaded.TryRemove(file, out _)) continue;
+            if (objects && entry.Asset is { } asset) Objects.DestroyNow(asset);
+        }
     }
 
     // ---- Make ----
@@ -283,7 +292,8 @@ public static class Resources
     /// Returns the data of a file. All callers share the same data until the asset has been created, so the file is
     /// read only once. Can be called on any thread.
     /// </summary>
-    internal static object ReadOnce(ContentFile file) => readings.GetOrAdd(file, static file => new Reading(file)).Take();
+    internal static object ReadOnce(ContentFile file) =>
+        readings.GetOrAdd(file, static file => new Reading(file)).Take();
 
     /// <summary>Can be called on any thread.</summary>
     internal static object ReadData(ContentFile file)
@@ -332,20 +342,28 @@ public static class Resources
 
     private static void Report(ContentFile file, Exception e)
     {
-        if (e is IOException or UnauthorizedAccessException or InvalidDataException or FormatException or JsonException) Log.Error($"{file}: {Reason(e)}; the file is ignored");
+        bool isExpected = e
+            is IOException or UnauthorizedAccessException or InvalidDataException or FormatException or JsonException;
+        if (isExpected) Log.Error($"{file}: {Reason(e)}; the file is ignored");
         else Log.Exception(new InvalidDataException($"{file} cannot be read: {e.Message}; the file is ignored", e));
     }
 
     /// <summary>Returns the text of an error for a log message.</summary>
     /// <remarks>For JSON, this includes the line number as editors count it.</remarks>
-    internal static string Reason(Exception e) =>
-        e is JsonException { LineNumber: { } line } ? $"line {line + 1}: {e.Message.Split([" Path: ", " LineNumber: "], StringSplitOptions.None)[0].TrimEnd('.')}" : e.Message;
+    internal static string Reason(Exception e)
+    {
+        if (e is not JsonException { LineNumber: { } line }) return e.Message;
+        string message = e.Message.Split([" Path: ", " LineNumber: "], StringSplitOptions.None)[0];
+        return $"line {line + 1}: {message.TrimEnd('.')}";
+    }
 
     // ---- Find ----
 
-    private static EngineObject? Known(ContentFile file) => loaded.TryGetValue(file, out var entry) && entry.Take() is { IsGone: false } known ? known : null;
+    private static EngineObject? Known(ContentFile file) =>
+        loaded.TryGetValue(file, out var entry) && entry.Take() is { IsGone: false } known ? known : null;
 
-    private static Kind? KindOf(ContentFile file) => file.Kind.Length == 0 ? builders.GetValueOrDefault(file.Path) : kinds.GetValueOrDefault(file.Kind);
+    private static Kind? KindOf(ContentFile file) =>
+        file.Kind.Length == 0 ? builders.GetValueOrDefault(file.Path) : kinds.GetValueOrDefault(file.Kind);
 
     private static ContentFile? Find(IEnumerable<ContentFile> files, Type type)
     {
@@ -353,19 +371,27 @@ public static class Resources
         foreach (var file in files)
         {
             if (!Fits(file, type)) continue;
-            if (found is null) found = file;
-            else if (file.Path == found.Path) Log.WarnOnce($"{found} and {file} have the same path: the first one is used");
+            if (found is null)
+                found = file;
+            else if (file.Path == found.Path)
+                Log.WarnOnce($"{found} and {file} have the same path: the first one is used");
         }
         return found;
     }
 
-    internal static bool Fits(ContentFile file, Type type) =>
-        KindOf(file) is { } kind &&
-        (type.IsAssignableFrom(kind.Makes) || kind.Makes.IsAssignableFrom(type) || kind.Makes == typeof(SceneObject) && (type.IsInterface || typeof(Component).IsAssignableFrom(type)));
+    internal static bool Fits(ContentFile file, Type type)
+    {
+        if (KindOf(file) is not { } kind) return false;
+        if (type.IsAssignableFrom(kind.Makes) || kind.Makes.IsAssignableFrom(type)) return true;
+        return kind.Makes == typeof(SceneObject) && (type.IsInterface || typeof(Component).IsAssignableFrom(type));
+    }
 
-    internal static object? ConvertTo(EngineObject? made, Type type) => type.IsInstanceOfType(made) ? made : (made as SceneObject)?.Get(type);
+    internal static object? ConvertTo(EngineObject? made, Type type) =>
+        type.IsInstanceOfType(made) ? made : (made as SceneObject)?.Get(type);
 
     private static string NameOf(ContentFile file) => Path.GetFileName(file.Path);
+
+    private static TextAsset MakeText(string text, ContentFile file) => new() { Name = NameOf(file), Text = text };
 
     /// <summary>
     /// Keeps a loaded asset in memory until <see cref="HoldWeakly"/> is called. After that, the asset stays in memory

@@ -8,7 +8,7 @@ public class Transform : Component
 {
     private static readonly List<Transform> noChildren = [];
 
-    private List<Transform> children = noChildren;          // shared empty list: there are many transforms, and most have no children
+    private List<Transform> children = noChildren;          // a shared list, because most transforms have no children
     private Vector3 position, scale = Vector3.One;
     private Quaternion rotation = Quaternion.Identity;
     private Matrix4x4 toWorld;
@@ -69,8 +69,14 @@ public class Transform : Component
 
     public Quaternion Rotation
     {
-        get => visualOffsets is null ? VisualRotation : Parent is null ? rotation : Parent.VisualRotation * rotation;
-        set => LocalRotation = Parent is null ? value : Quaternion.Normalize(Quaternion.Inverse(Parent.VisualRotation) * value);
+        get
+        {
+            if (visualOffsets is null) return VisualRotation;
+            return Parent is null ? rotation : Parent.VisualRotation * rotation;
+        }
+        set => LocalRotation = Parent is null
+            ? value
+            : Quaternion.Normalize(Quaternion.Inverse(Parent.VisualRotation) * value);
     }
 
     /// <summary>
@@ -86,7 +92,8 @@ public class Transform : Component
         set
         {
             var offset = value - Position;
-            SetVisualOffset(OffsetKind.Position, Parent is null ? offset : Vector3.TransformNormal(offset, Parent.WorldToLocal));
+            if (Parent is not null) offset = Vector3.TransformNormal(offset, Parent.WorldToLocal);
+            SetVisualOffset(OffsetKind.Position, offset);
         }
     }
     public Quaternion VisualRotation
@@ -114,8 +121,10 @@ public class Transform : Component
     internal void SetVisualOffset(OffsetKind kind, Vector3 offset)
     {
         if (GetVisualOffset(kind) == offset) return;
-        (visualOffsets ??= new Vector3[3])[(int)kind] = offset;
-        if (offset == default && Array.TrueForAll(visualOffsets, static value => value == default)) visualOffsets = null;
+        visualOffsets ??= new Vector3[3];
+        visualOffsets[(int)kind] = offset;
+        bool isCentered = offset == default && Array.TrueForAll(visualOffsets, static value => value == default);
+        if (isCentered) visualOffsets = null;
         MarkMoved();
     }
 
@@ -162,7 +171,8 @@ public class Transform : Component
         {
             Refresh();
             inverse ??= new();
-            if (isInverseStale && !Matrix4x4.Invert(toWorld, out inverse.ToLocal)) inverse.ToLocal = default;      // a scale of 0 has no inverse: every point is mapped to the origin
+            // A scale of 0 has no inverse, so every point is mapped to the origin.
+            if (isInverseStale && !Matrix4x4.Invert(toWorld, out inverse.ToLocal)) inverse.ToLocal = default;
             isInverseStale = false;
             return ref inverse.ToLocal;
         }
@@ -200,7 +210,8 @@ public class Transform : Component
     /// <summary>Only rotates the direction.</summary>
     /// <remarks>Unlike <see cref="ToWorld"/>, this method ignores the scale, so the length stays the same.</remarks>
     public Vector3 DirectionToWorld(Vector3 direction) => Vector3.Transform(direction, VisualRotation);
-    public Vector3 DirectionToLocal(Vector3 direction) => Vector3.Transform(direction, Quaternion.Conjugate(VisualRotation));
+    public Vector3 DirectionToLocal(Vector3 direction) =>
+        Vector3.Transform(direction, Quaternion.Conjugate(VisualRotation));
 
     public void Place(Vector3 worldPosition, Quaternion worldRotation)
     {
@@ -243,11 +254,16 @@ public class Transform : Component
         ThrowIfGone();
         parent?.ThrowIfGone();
         if (ReferenceEquals(parent, Parent)) return;
-        if (parent is not null && parent.IsChildOf(this)) throw new InvalidOperationException($"\"{Name}\" cannot become a child of itself or of one of its children.");
+        if (parent is not null && parent.IsChildOf(this))
+        {
+            throw new InvalidOperationException(
+                $"\"{Name}\" cannot become a child of itself or of one of its children.");
+        }
+        // Remove the offsets until the end of this method, so that they don't become part of the position.
         var offsets = visualOffsets;
         if (offsets is not null)
         {
-            visualOffsets = null;                           // removed until the end of this method, so that the offsets don't become part of the position
+            visualOffsets = null;
             MarkMoved();
         }
         var (worldPosition, worldRotation, worldScale) = keepWorld ? (Position, Rotation, WorldScale) : default;
@@ -264,7 +280,10 @@ public class Transform : Component
         if (keepWorld)
         {
             var parentScale = parent?.WorldScale ?? Vector3.One;
-            scale = new Vector3(Divide(worldScale.X, parentScale.X), Divide(worldScale.Y, parentScale.Y), Divide(worldScale.Z, parentScale.Z));
+            scale = new Vector3(
+                Divide(worldScale.X, parentScale.X),
+                Divide(worldScale.Y, parentScale.Y),
+                Divide(worldScale.Z, parentScale.Z));
             Position = worldPosition;
             Rotation = worldRotation;
         }
@@ -320,12 +339,17 @@ public class Transform : Component
         int slash = nameOrPath.IndexOf('/');
         var name = slash < 0 ? nameOrPath.AsSpan() : nameOrPath.AsSpan(0, slash);
         foreach (var child in children)
-            if (name.SequenceEqual(child.Object.Name) && (slash < 0 ? child : child.Find(nameOrPath[(slash + 1)..])) is { } found) return found;
+        {
+            if (!name.SequenceEqual(child.Object.Name)) continue;
+            var found = slash < 0 ? child : child.Find(nameOrPath[(slash + 1)..]);
+            if (found is not null) return found;
+        }
         return null;
     }
 
     /// <summary>The paths of all descendants, as <see cref="Find"/> accepts them.</summary>
-    internal IEnumerable<string> PathsBelow() => Children.SelectMany(static child => child.PathsBelow().Select(path => $"{child.Name}/{path}").Prepend(child.Name));
+    internal IEnumerable<string> PathsBelow() => Children.SelectMany(static child =>
+        child.PathsBelow().Select(path => $"{child.Name}/{path}").Prepend(child.Name));
 
     /// <summary>Returns the first descendant of that name, depth first.</summary>
     public Transform? FindBelow(string name)
@@ -348,12 +372,17 @@ public class Transform : Component
         children.Add(child);
     }
 
-    internal virtual void CopyLocalFrom(Transform other) => (position, rotation, scale) = (other.position, other.rotation, other.scale);
+    internal virtual void CopyLocalFrom(Transform other)
+    {
+        position = other.position;
+        rotation = other.rotation;
+        scale = other.scale;
+    }
 
     internal override void End()
     {
         base.End();
-        isStale = isInverseStale = true;                    // so that using the position of the destroyed object throws an exception
+        isStale = isInverseStale = true;                    // using the position throws an exception from now on
     }
 
     internal void LeaveParent()
@@ -394,7 +423,12 @@ public class Transform : Component
         ThrowIfGone();
         isStale = false;
         var (translation, orientation, size) = (GetLocalPosition(), rotation, scale);
-        if (visualOffsets is not null) (translation, orientation, size) = (translation + GetVisualOffset(OffsetKind.Position), orientation * Maths.FromEuler(GetVisualOffset(OffsetKind.Rotation)), size + GetVisualOffset(OffsetKind.Scale));
+        if (visualOffsets is not null)
+        {
+            translation += GetVisualOffset(OffsetKind.Position);
+            orientation *= Maths.FromEuler(GetVisualOffset(OffsetKind.Rotation));
+            size += GetVisualOffset(OffsetKind.Scale);
+        }
         CalculateMatrix(translation, orientation, size, out toWorld);
         worldRotation = Parent is null ? orientation : Parent.worldRotation * orientation;
     }

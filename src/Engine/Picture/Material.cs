@@ -24,7 +24,9 @@ public class Material : Asset
 
     private Shader shader;
     private Value[] values;
-    private Dictionary<int, Value>? previousValues;         // values that were set for earlier shaders; used again if a later shader has the same property
+    /// <summary>Values that were set for earlier shaders.</summary>
+    /// <remarks>They are used again if a later shader has the same property.</remarks>
+    private Dictionary<int, Value>? previousValues;
     private SortedSet<string>? keywords;
     private int? queue;
 
@@ -47,7 +49,11 @@ public class Material : Asset
             values = DefaultValues(value);
             // Blend factors are not kept, because the new shader determines whether the material is transparent.
             for (int i = 0; i < values.Length; i++)
-                if (value.Properties[i] is var property && !property.Name.EndsWith("Blend", StringComparison.Ordinal) && previousValues.TryGetValue(property.Id, out var kept)) values[i] = kept;
+            {
+                var property = value.Properties[i];
+                if (property.Name.EndsWith("Blend", StringComparison.Ordinal)) continue;
+                if (previousValues.TryGetValue(property.Id, out var kept)) values[i] = kept;
+            }
             shader = value;
             Version++;
         }
@@ -75,10 +81,29 @@ public class Material : Asset
 
     // ---- Fields of content files ----
 
-    [Authored] private string shaderName { get => shader.Name; set => Shader = Shader.Find(value) ?? throw new FormatException($"there is no shader \"{value}\""); }
-    [Authored] private Dictionary<string, float> numbers { get => ValuesOf<float>(PropertyKind.Number); set => SetAll(value, Set); }
-    [Authored] private Dictionary<string, Color> colors { get => ValuesOf<Color>(PropertyKind.Color); set => SetAll(value, Set); }
-    [Authored] private Dictionary<string, Texture> textures { get => ValuesOf<Texture>(PropertyKind.Texture); set => SetAll(value, Set); }
+    [Authored] private string shaderName
+    {
+        get => shader.Name;
+        set => Shader = Shader.Find(value) ?? throw new FormatException($"there is no shader \"{value}\"");
+    }
+
+    [Authored] private Dictionary<string, float> numbers
+    {
+        get => ValuesOf<float>(PropertyKind.Number);
+        set => SetAll(value, Set);
+    }
+
+    [Authored] private Dictionary<string, Color> colors
+    {
+        get => ValuesOf<Color>(PropertyKind.Color);
+        set => SetAll(value, Set);
+    }
+
+    [Authored] private Dictionary<string, Texture> textures
+    {
+        get => ValuesOf<Texture>(PropertyKind.Texture);
+        set => SetAll(value, Set);
+    }
     [Authored] private Texture? texture { get => MainTexture; set => MainTexture = value; }
     [Authored] private Color tint { get => Color; set => Color = value; }
 
@@ -116,11 +141,21 @@ public class Material : Asset
     /// <summary>Returns a float, colour, vector or texture.</summary>
     /// <remarks>If the shader doesn't have the property, the result is null or 0.</remarks>
     public T? Get<T>(string property) => Get<T>(PropertyId(property));
-    public T? Get<T>(int propertyId) => shader.IndexOf(propertyId) is >= 0 and var index ? Read<T>(values[index]) : default;
+    public T? Get<T>(int propertyId)
+    {
+        int index = shader.IndexOf(propertyId);
+        return index >= 0 ? Read<T>(values[index]) : default;
+    }
 
-    public (Vector2 Scale, Vector2 Offset) GetTiling(string property) =>
-        Get<Vector4>(property) is var v && Has(property) ? (new(v.X, v.Y), new(v.Z, v.W)) : (Vector2.One, Vector2.Zero);
-    public void SetTiling(string property, Vector2 scale, Vector2 offset = default) => Set(property, new Vector4(scale, offset.X, offset.Y));
+    public (Vector2 Scale, Vector2 Offset) GetTiling(string property)
+    {
+        if (!Has(property)) return (Vector2.One, Vector2.Zero);
+        var tiling = Get<Vector4>(property);
+        return (new(tiling.X, tiling.Y), new(tiling.Z, tiling.W));
+    }
+
+    public void SetTiling(string property, Vector2 scale, Vector2 offset = default) =>
+        Set(property, new Vector4(scale, offset.X, offset.Y));
 
     public void SetKeyword(string keyword, bool on)
     {
@@ -157,8 +192,11 @@ public class Material : Asset
         return defaults;
     }
 
-    private Dictionary<string, T> ValuesOf<T>(PropertyKind kind) =>
-        shader.Properties.Where(property => property.Kind == kind && Get<T>(property.Id) is not null).ToDictionary(property => property.Name, property => Get<T>(property.Id)!);
+    private Dictionary<string, T> ValuesOf<T>(PropertyKind kind)
+    {
+        var set = shader.Properties.Where(property => property.Kind == kind && Get<T>(property.Id) is not null);
+        return set.ToDictionary(static property => property.Name, property => Get<T>(property.Id)!);
+    }
 
     private void SetAll<T>(Dictionary<string, T> newValues, Action<string, T> set)
     {
@@ -175,12 +213,17 @@ public sealed class PropertyBlock
 
     public bool IsEmpty => values.Count == 0;
 
-    public void Set(string property, float value) => Set(Material.PropertyId(property), new Material.Value { Number = new(value, 0, 0, 0) });
-    public void Set(string property, Color value) => Set(Material.PropertyId(property), new Material.Value { Number = value.AsVector });
-    public void Set(string property, Vector4 value) => Set(Material.PropertyId(property), new Material.Value { Number = value });
-    public void Set(string property, Texture? value) => Set(Material.PropertyId(property), new Material.Value { Number = new(1, 1, 0, 0), Texture = value });
+    public void Set(string property, float value) => Set(property, new Vector4(value, 0, 0, 0));
+    public void Set(string property, Color value) => Set(property, value.AsVector);
 
-    public T? Get<T>(string property) => Find(Material.PropertyId(property), out var value) ? Material.Read<T>(value) : default;
+    public void Set(string property, Vector4 value) =>
+        Set(Material.PropertyId(property), new Material.Value { Number = value });
+
+    public void Set(string property, Texture? value) =>
+        Set(Material.PropertyId(property), new Material.Value { Number = new(1, 1, 0, 0), Texture = value });
+
+    public T? Get<T>(string property) =>
+        Find(Material.PropertyId(property), out var value) ? Material.Read<T>(value) : default;
 
     public void Clear() => values.Clear();
 

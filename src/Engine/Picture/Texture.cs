@@ -15,12 +15,14 @@ public enum TextureWrap { Clamp, Repeat }
 /// </remarks>
 public class Texture : Asset
 {
-    private const int LargeSize = 1 << 16;                  // the GPU copy of a texture with at least this many pixels is released if it hasn't been drawn for a while
+    private const int LargeSize = 1 << 16;                  // pixels; larger textures are released when not drawn
 
     private static readonly List<WeakReference<Texture>> largeTextures = [];
 
     private Color32[]? pixels;
-    private Func<DecodedImage>? reload;                     // reads the image file again; null without a file, or if the pixels may have been changed
+    /// <summary>Reads the image file again.</summary>
+    /// <remarks>Null without a file, or if the pixels may have been changed.</remarks>
+    private Func<DecodedImage>? reload;
     private BitArray? opaquePixels;
 
     static Texture() => Statics.Resetting += largeTextures.Clear;
@@ -48,7 +50,12 @@ public class Texture : Asset
     {
         get
         {
-            if (pixels is null && reload?.Invoke() is { } image) (Width, Height, pixels) = (image.Width, image.Height, image.Pixels);
+            if (pixels is null && reload?.Invoke() is { } image)
+            {
+                Width = image.Width;
+                Height = image.Height;
+                pixels = image.Pixels;
+            }
             return pixels ??= new Color32[Width * Height];
         }
     }
@@ -83,7 +90,9 @@ public class Texture : Asset
         if (Width == 0 || Height == 0) return Color.White;
         float x = u * Width - 0.5f, y = v * Height - 0.5f;
         int left = (int)MathF.Floor(x), low = (int)MathF.Floor(y);
-        return Color.Lerp(Color.Lerp(At(left, low), At(left + 1, low), x - left), Color.Lerp(At(left, low + 1), At(left + 1, low + 1), x - left), y - low);
+        var lower = Color.Lerp(At(left, low), At(left + 1, low), x - left);
+        var upper = Color.Lerp(At(left, low + 1), At(left + 1, low + 1), x - left);
+        return Color.Lerp(lower, upper, y - low);
     }
 
     /// <summary>Returns whether the pixel at a texture coordinate is more opaque than transparent.</summary>
@@ -92,7 +101,8 @@ public class Texture : Asset
         if (Width == 0 || Height == 0) return true;
         int index = IndexOf((int)MathF.Floor(u * Width), (int)MathF.Floor(v * Height));
         if (opaquePixels is not null) return opaquePixels[index];
-        return reload is not null || ReadOnlyPixels[index].A > 127;     // a texture from an image file has "reload" set; without "opaquePixels", all pixels of the file are opaque
+        // If the pixels come from an image file that has no "opaquePixels", all of them are opaque.
+        return reload is not null || ReadOnlyPixels[index].A > 127;
     }
 
     private Color At(int x, int y) => ReadOnlyPixels[IndexOf(x, y)];
@@ -114,9 +124,12 @@ public class Texture : Asset
     public bool Decode(ReadOnlySpan<byte> file)
     {
         var read = DecodedImage.Read(file);
-        (this.reload, opaquePixels) = (null, null);
-        if (read is null) (Width, Height, pixels) = (1, 1, [new Color32(255, 255, 255, 255)]);
-        else (Width, Height, pixels) = (read.Width, read.Height, Format == TextureFormat.Alpha8 ? AsMask(read.Pixels) : read.Pixels);
+        this.reload = null;
+        opaquePixels = null;
+        Width = read?.Width ?? 1;
+        Height = read?.Height ?? 1;
+        pixels = read?.Pixels ?? [new Color32(255, 255, 255, 255)];
+        if (Format == TextureFormat.Alpha8) pixels = AsMask(pixels);
         Apply();
         return read is not null;
     }
@@ -124,8 +137,9 @@ public class Texture : Asset
     /// <summary>Turns brightness into opacity, unless the image already has transparent pixels.</summary>
     private static Color32[] AsMask(Color32[] pixels)
     {
-        if (!Array.Exists(pixels, static pixel => pixel.A < 255))
-            foreach (ref var pixel in pixels.AsSpan()) pixel = pixel with { A = (byte)((pixel.R * 3 + pixel.G * 6 + pixel.B) / 10) };
+        if (Array.Exists(pixels, static pixel => pixel.A < 255)) return pixels;
+        foreach (ref var pixel in pixels.AsSpan())
+            pixel = pixel with { A = (byte)((pixel.R * 3 + pixel.G * 6 + pixel.B) / 10) };
         return pixels;
     }
 
@@ -133,7 +147,8 @@ public class Texture : Asset
     {
         using var bitmap = new SKBitmap(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Unpremul));
         var to = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan());
-        for (int y = 0; y < Height; y++) ReadOnlyPixels.Slice(y * Width, Width).CopyTo(to[((Height - 1 - y) * Width)..]);
+        for (int y = 0; y < Height; y++)
+            ReadOnlyPixels.Slice(y * Width, Width).CopyTo(to[((Height - 1 - y) * Width)..]);
         using var pixmap = bitmap.PeekPixels();
         using var data = pixmap.Encode(new SKPngEncoderOptions(SKPngEncoderFilterFlags.Sub, 1));
         return data!.ToArray();
@@ -151,7 +166,11 @@ public class Texture : Asset
     /// </param>
     internal void SetImage(DecodedImage read, Func<DecodedImage>? reloadImage = null)
     {
-        (Width, Height, pixels, opaquePixels, reload) = (read.Width, read.Height, read.Pixels, read.OpaquePixels, reloadImage);
+        Width = read.Width;
+        Height = read.Height;
+        pixels = read.Pixels;
+        opaquePixels = read.OpaquePixels;
+        reload = reloadImage;
         if (reloadImage is not null && Width * Height >= LargeSize) largeTextures.Add(new(this));
         Apply();
     }
@@ -161,6 +180,8 @@ public class Texture : Asset
         if (reload is not null) pixels = null;
     }
 
+    private bool IsReleased => !IsGone && reload is not null && pixels is null && GpuResource is null;
+
     /// <summary>Reads the pixels of those textures that have released them and have no GPU copy either.</summary>
     /// <remarks>The next frame can then draw them immediately.</remarks>
     /// <param name="done">
@@ -168,7 +189,7 @@ public class Texture : Asset
     /// </param>
     public static void ReadReleased(IEnumerable<Texture> textures, Action done)
     {
-        Texture[] released = [.. textures.Where(static texture => texture is { IsGone: false, reload: not null, pixels: null, GpuResource: null }).Distinct()];
+        Texture[] released = [.. textures.Where(static texture => texture.IsReleased).Distinct()];
         if (released.Length == 0)
         {
             done();
@@ -178,7 +199,13 @@ public class Texture : Asset
         FrameLoop.Work(() => reloads.AsParallel().AsOrdered().Select(static reload => reload()).ToArray(), images =>
         {
             foreach (var (texture, image) in released.Zip(images))
-                if (texture is { reload: not null, pixels: null }) (texture.Width, texture.Height, texture.pixels, texture.WasDrawn) = (image.Width, image.Height, image.Pixels, true);
+            {
+                if (texture is not { reload: not null, pixels: null }) continue;
+                texture.Width = image.Width;
+                texture.Height = image.Height;
+                texture.pixels = image.Pixels;
+                texture.WasDrawn = true;
+            }
             done();
         }, priority: int.MaxValue);
     }
@@ -195,8 +222,10 @@ public class Texture : Asset
         bool any = false;
         for (int i = largeTextures.Count - 1; i >= 0; i--)
         {
-            if (!largeTextures[i].TryGetTarget(out var texture) || texture is { IsGone: true } or { reload: null }) largeTextures.RemoveAt(i);
-            else if (texture.WasDrawn) texture.WasDrawn = false;
+            if (!largeTextures[i].TryGetTarget(out var texture) || texture.IsGone || texture.reload is null)
+                largeTextures.RemoveAt(i);
+            else if (texture.WasDrawn)
+                texture.WasDrawn = false;
             else if (texture.pixels is not null || texture.GpuResource is not null)
             {
                 any = true;
@@ -236,18 +265,28 @@ internal sealed record DecodedImage(int Width, int Height, Color32[] Pixels, Bit
                 if (codec.GetPixels(info, (nint)to) != SKCodecResult.Success) return null;
         }
         var (width, height) = (info.Width, info.Height);
-        if (codec.EncodedOrigin != SKEncodedOrigin.TopLeft) (width, height) = SetUpright(ref pixels, width, height, codec.EncodedOrigin);
+        if (codec.EncodedOrigin != SKEncodedOrigin.TopLeft)
+            (width, height) = SetUpright(ref pixels, width, height, codec.EncodedOrigin);
         FlipVertically(pixels, width);
         return new(width, height, pixels, codec.Info.IsOpaque ? null : FindOpaquePixels(pixels));
     }
 
     /// <summary>Rotates and flips a photo so that it is upright.</summary>
     /// <remarks>Phones don't rotate the pixels of a photo, but store how they were held.</remarks>
-    private static (int Width, int Height) SetUpright(ref Color32[] pixels, int width, int height, SKEncodedOrigin orientation)
+    private static (int Width, int Height) SetUpright(
+        ref Color32[] pixels, int width, int height, SKEncodedOrigin orientation)
     {
         bool isRotated = orientation >= SKEncodedOrigin.LeftTop;
-        bool flipsX = orientation is SKEncodedOrigin.TopRight or SKEncodedOrigin.BottomRight or SKEncodedOrigin.RightBottom or SKEncodedOrigin.LeftBottom;
-        bool flipsY = orientation is SKEncodedOrigin.BottomRight or SKEncodedOrigin.BottomLeft or SKEncodedOrigin.RightTop or SKEncodedOrigin.RightBottom;
+        bool flipsX = orientation
+            is SKEncodedOrigin.TopRight
+            or SKEncodedOrigin.BottomRight
+            or SKEncodedOrigin.RightBottom
+            or SKEncodedOrigin.LeftBottom;
+        bool flipsY = orientation
+            is SKEncodedOrigin.BottomRight
+            or SKEncodedOrigin.BottomLeft
+            or SKEncodedOrigin.RightTop
+            or SKEncodedOrigin.RightBottom;
         var upright = new Color32[pixels.Length];
         for (int i = 0; i < upright.Length; i++)
         {

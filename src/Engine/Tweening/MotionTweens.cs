@@ -3,7 +3,9 @@ namespace Engine;
 /// <param name="rotationAt">
 /// Returns the new rotation. The arguments are the rotation at the start and the progress.
 /// </param>
-internal sealed class TurnTween(Transform transform, float seconds, bool isLocal, Func<Quaternion, float, Quaternion> rotationAt) : Tween(transform, seconds)
+internal sealed class TurnTween(
+    Transform transform, float seconds, bool isLocal, Func<Quaternion, float, Quaternion> rotationAt)
+    : Tween(transform, seconds)
 {
     private Quaternion from;
 
@@ -30,11 +32,16 @@ internal sealed class JumpTween : Tween
     private readonly bool isLocal;
     private bool isOnTheSpot;
     private Vector3 from, end;
-    private Vector3 startOffset;                            // visual offset left by an unfinished jump; fades out during this one
+    private Vector3 startOffset;                            // left by an unfinished jump; fades out during this one
 
-    public JumpTween(Transform transform, Vector3 to, float height, int jumps, float seconds, bool isLocal) : base(transform, seconds)
+    public JumpTween(Transform transform, Vector3 to, float height, int jumps, float seconds, bool isLocal)
+        : base(transform, seconds)
     {
-        (this.transform, this.to, this.height, this.jumps, this.isLocal) = (transform, to, height, Math.Max(1, jumps), isLocal);
+        this.transform = transform;
+        this.to = to;
+        this.height = height;
+        this.jumps = Math.Max(1, jumps);
+        this.isLocal = isLocal;
         Ease(Engine.Ease.Linear);
         isOnTheSpot = to == Position;
     }
@@ -69,7 +76,8 @@ internal sealed class JumpTween : Tween
             return;
         }
         if (!isLocal && transform.Parent is { } parent) arc = Vector3.TransformNormal(arc, parent.WorldToLocal);
-        transform.SetVisualOffset(OffsetKind.Position, progress is 0 or >= 1 ? default : arc + startOffset * (1 - progress));
+        bool isOnGround = progress is 0 or >= 1;
+        transform.SetVisualOffset(OffsetKind.Position, isOnGround ? default : arc + startOffset * (1 - progress));
     }
 
     private protected override void OnKilled()
@@ -87,18 +95,19 @@ internal sealed class GlideTween : Tween
     public GlideTween(Transform transform, Vector3 from, float seconds) : base(transform, seconds)
     {
         this.transform = transform;
-        transform.VisualPosition = from;                    // already now, because the tween may only start in the next frame
+        transform.VisualPosition = from;                    // the tween may only start in the next frame
         startOffset = transform.GetVisualOffset(OffsetKind.Position);
     }
 
-    private protected override void Apply(float progress) => transform.SetVisualOffset(OffsetKind.Position, startOffset * (1 - progress));
+    private protected override void Apply(float progress) =>
+        transform.SetVisualOffset(OffsetKind.Position, startOffset * (1 - progress));
     private protected override void OnKilled() => transform.SetVisualOffset(OffsetKind.Position, default);
 }
 
 /// <summary>Moves through points, in a straight line from each to the next.</summary>
 internal sealed class PathTween : Tween
 {
-    private const float LookAhead = 0.4f;                   // metres; facing a point further along the path avoids sudden turns at corners
+    private const float LookAhead = 0.4f;                   // metres; avoids sudden turns at corners
 
     private readonly Transform transform;
     private readonly Vector3[] points;                      // the first one is the start position
@@ -106,7 +115,8 @@ internal sealed class PathTween : Tween
     private readonly bool facesForward;
     private readonly float speed;                           // metres per second, if the tween is speed-based
 
-    public PathTween(Transform transform, IReadOnlyList<Vector3> points, float seconds, bool facesForward) : base(transform, seconds)
+    public PathTween(Transform transform, IReadOnlyList<Vector3> points, float seconds, bool facesForward)
+        : base(transform, seconds)
     {
         this.transform = transform;
         this.points = [default, .. points];
@@ -134,7 +144,8 @@ internal sealed class PathTween : Tween
 
     private void MeasureDistances()
     {
-        for (int i = 1; i < points.Length; i++) distances[i] = distances[i - 1] + Vector3.Distance(points[i - 1], points[i]);
+        for (int i = 1; i < points.Length; i++)
+            distances[i] = distances[i - 1] + Vector3.Distance(points[i - 1], points[i]);
         if (IsSpeedBased && !IsInSequence) LoopDuration = speed <= 0 ? 0 : distances[^1] / speed;
     }
 
@@ -142,10 +153,15 @@ internal sealed class PathTween : Tween
     {
         float distance = Math.Clamp(progress, 0, 1) * distances[^1];
         var position = progress >= 1 ? points[^1] : PositionAt(distance);
-        if (facesForward && PositionAt(distance + LookAhead) - PositionAt(Math.Max(0, distance - LookAhead / 4)) is var forward
-            && (forward with { Y = 0 }).Length() > 0.01f)
-            transform.LookAlong(forward with { Y = 0 });
+        if (facesForward) FaceForward(distance);
         transform.Position = position;
+    }
+
+    private void FaceForward(float distance)
+    {
+        var forward = PositionAt(distance + LookAhead) - PositionAt(Math.Max(0, distance - LookAhead / 4));
+        forward.Y = 0;
+        if (forward.Length() > 0.01f) transform.LookAlong(forward);
     }
 
     private Vector3 PositionAt(float distance)
@@ -153,6 +169,7 @@ internal sealed class PathTween : Tween
         int next = 1;
         while (next < points.Length - 1 && distances[next] < distance) next++;
         if (points.Length == 1) return points[0];
-        return Vector3.Lerp(points[next - 1], points[next], Maths.InverseLerp(distances[next - 1], distances[next], distance));
+        float progress = Maths.InverseLerp(distances[next - 1], distances[next], distance);
+        return Vector3.Lerp(points[next - 1], points[next], progress);
     }
 }

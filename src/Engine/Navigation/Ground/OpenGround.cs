@@ -26,7 +26,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     private struct Piece
     {
         public int First, Count;                            // index of the first corner, and number of corners
-        public int Area, FirstPortal;                       // index of the navigation area (not a size), and of the first portal
+        public int Area, FirstPortal;                       // indices of the navigation area and of the first portal
     }
 
     /// <summary>
@@ -38,9 +38,10 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     private struct Portal
     {
-        public int To, Next;                                // the piece behind the portal, and the next portal of the same piece; -1 after the last one
-        public PortalEnd Left, Right;                       // the ends of the portal, as seen by a walker that crosses it
-        public DoubleVector2 RightToLeft;                   // direction from the right end of the portal to its left end
+        public int To;                                      // the piece behind the portal
+        public int Next;                                    // the next portal of the same piece, or -1
+        public PortalEnd Left, Right;                       // as seen by a walker that crosses the portal
+        public DoubleVector2 RightToLeft;                   // direction from the right end to the left end
     }
 
     /// <param name="Line">The number of the side that begins at this corner. See <see cref="FirstCut"/>.</param>
@@ -62,7 +63,10 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         builtVersion = Navigation.ObstacleVersion;
         obstacles.Clear();
         for (int i = 0; i < Navigation.Obstacles.Count; i++)
-            if (Navigation.Obstacles[i] is var obstacle && obstacle.Blocks(isPushing)) obstacles.Add(obstacle.FootprintFor(walkerRadius));
+        {
+            var obstacle = Navigation.Obstacles[i];
+            if (obstacle.Blocks(isPushing)) obstacles.Add(obstacle.FootprintFor(walkerRadius));
+        }
         Build();
     }
 
@@ -86,7 +90,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
                 {
                     var (_, across, otherSide) = ground.Sides[polygons[i].FirstSide + side];
                     if (across <= i) continue;
-                    for (int other = firstPiece[across]; other < firstPiece[across + 1]; other++) Connect(piece, other, side, otherSide);
+                    for (int other = firstPiece[across]; other < firstPiece[across + 1]; other++)
+                        Connect(piece, other, side, otherSide);
                 }
             }
         FindIslands();
@@ -124,8 +129,10 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         remaining.AddRange(Corners(piece));
         covered.Clear();
         covered.AddRange(remaining);
-        for (int i = 0; i < obstacle.Length && covered.Count > 0; i++) Clip(covered, obstacle, i, firstCorner, keepLeft: true);
-        if (Area(CollectionsMarshal.AsSpan(covered)) < MinPieceArea) return;    // the obstacle does not overlap this piece
+        for (int i = 0; i < obstacle.Length && covered.Count > 0; i++)
+            Clip(covered, obstacle, i, firstCorner, keepLeft: true);
+        bool isOverlapping = Area(CollectionsMarshal.AsSpan(covered)) >= MinPieceArea;
+        if (!isOverlapping) return;
 
         int area = pieces[piece].Area;
         // Each side of the obstacle cuts off the part of the piece that is outside of that side. At the end, only the
@@ -162,7 +169,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     private void Clip(List<Corner> shape, Vector2[] obstacle, int side, int firstCorner, bool keepLeft)
     {
         clipped.Clear();
-        DoubleVector2 from = obstacle[side], to = obstacle[(side + 1) % obstacle.Length], direction = (keepLeft ? to - from : from - to).Direction;
+        DoubleVector2 from = obstacle[side], to = obstacle[(side + 1) % obstacle.Length];
+        var direction = (keepLeft ? to - from : from - to).Direction;
         int line = FirstCut + firstCorner + side;
         for (int i = 0; i < shape.Count; i++)
         {
@@ -184,7 +192,11 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
         // Returns the distance from the line of the cut. Tiny distances count as zero, so that a corner next to this
         // line is not replaced by a new one.
-        double Distance(DoubleVector2 at) => DoubleVector2.Cross(direction, at - from) is var distance && Math.Abs(distance) > Epsilon ? distance : 0;
+        double Distance(DoubleVector2 at)
+        {
+            double distance = DoubleVector2.Cross(direction, at - from);
+            return Math.Abs(distance) > Epsilon ? distance : 0;
+        }
     }
 
     private static bool IsSame(DoubleVector2 a, DoubleVector2 b) => DoubleVector2.Distance(a, b) < 1e-8;
@@ -192,11 +204,13 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     private static double Area(ReadOnlySpan<Corner> shape)
     {
         double twice = 0;
-        for (int i = 2; i < shape.Length; i++) twice += DoubleVector2.Cross(shape[i - 1].At - shape[0].At, shape[i].At - shape[0].At);
+        for (int i = 2; i < shape.Length; i++)
+            twice += DoubleVector2.Cross(shape[i - 1].At - shape[0].At, shape[i].At - shape[0].At);
         return twice / 2;
     }
 
-    private ReadOnlySpan<Corner> Corners(int piece) => CollectionsMarshal.AsSpan(corners).Slice(pieces[piece].First, pieces[piece].Count);
+    private ReadOnlySpan<Corner> Corners(int piece) =>
+        CollectionsMarshal.AsSpan(corners).Slice(pieces[piece].First, pieces[piece].Count);
 
     // ---- Portals ----
 
@@ -223,14 +237,16 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
             for (int j = 0; j < corners2.Length; j++)
             {
                 if (corners2[j].Line != (line < FirstCut ? otherLine : corners1[i].Line)) continue;
-                DoubleVector2 a = corners1[i].At, b = corners1[(i + 1) % corners1.Length].At, c = corners2[j].At, d = corners2[(j + 1) % corners2.Length].At;
+                DoubleVector2 a = corners1[i].At, b = corners1[(i + 1) % corners1.Length].At;
+                DoubleVector2 c = corners2[j].At, d = corners2[(j + 1) % corners2.Length].At;
                 // The pieces touch along their sides a-b and c-d, which run in opposite directions. The portal is the
                 // stretch where these sides overlap.
                 var direction = b - a;
                 double length = direction.Length;
                 if (length < MinPortalWidth) continue;
                 direction *= 1 / length;
-                double from = Math.Max(0, DoubleVector2.Dot(d - a, direction)), to = Math.Min(length, DoubleVector2.Dot(c - a, direction));
+                double from = Math.Max(0, DoubleVector2.Dot(d - a, direction));
+                double to = Math.Min(length, DoubleVector2.Dot(c - a, direction));
                 if (to - from < MinPortalWidth) continue;
                 var right = PortalEndAt(a + direction * from, corners1[i], corners2[(j + 1) % corners2.Length]);
                 var left = PortalEndAt(a + direction * to, corners1[(i + 1) % corners1.Length], corners2[j]);
@@ -240,17 +256,28 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         }
     }
 
-    private static PortalEnd PortalEndAt(DoubleVector2 at, in Corner own, in Corner their) =>
-        new(at, own.PathCorner >= 0 && IsSame(at, own.At) ? own.PathCorner : their.PathCorner >= 0 && IsSame(at, their.At) ? their.PathCorner : -1);
+    private static PortalEnd PortalEndAt(DoubleVector2 at, in Corner own, in Corner their)
+    {
+        if (own.PathCorner >= 0 && IsSame(at, own.At)) return new(at, own.PathCorner);
+        if (their.PathCorner >= 0 && IsSame(at, their.At)) return new(at, their.PathCorner);
+        return new(at, -1);
+    }
 
     private void AddPortal(int from, int to, in PortalEnd left, in PortalEnd right)
     {
         ref var piece = ref CollectionsMarshal.AsSpan(pieces)[from];
-        portals.Add(new Portal { To = to, Next = piece.FirstPortal, Left = left, Right = right, RightToLeft = (left.At - right.At).Direction });
+        portals.Add(new Portal
+        {
+            To = to,
+            Next = piece.FirstPortal,
+            Left = left,
+            Right = right,
+            RightToLeft = (left.At - right.At).Direction
+        });
         piece.FirstPortal = portals.Count - 1;
     }
 
-    private int[] islands = [];                             // the number of the island to which each piece belongs; connected pieces have the same number
+    private int[] islands = [];                             // a number for each piece; the same for connected pieces
 
     private void FindIslands()
     {

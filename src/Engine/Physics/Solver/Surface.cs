@@ -15,12 +15,12 @@ internal sealed class Surface : RigidBodyShape, IShape
     // MaxFlatDot: a body touches the face of a triangle, and not only its edge, if the dot product of contact direction
     // and triangle normal is below this. Tolerance: metres by which bodies may sink into the ground or float above it.
     private const float MaxFlatDot = -0.95f, Tolerance = 0.01f;
-    private const float MaxDepth = 0.5f;                    // metres; a body that is deeper below a triangle is let through, because it has come from below
+    private const float MaxDepth = 0.5f;                    // metres; a body deeper below a triangle comes from below
 
     private static readonly List<int> found = [];
 
     private readonly TriangleTree triangles;
-    private readonly ulong firstId;                         // ID of the first triangle; each triangle needs an ID for its own contacts
+    private readonly ulong firstId;                         // of the first triangle; each one has contacts of its own
     private Matrix4x4 toWorld, toLocal;
     private bool isMirrored;
     private float scale;                                    // scale of all three axes, or 0 if it differs between them
@@ -54,7 +54,9 @@ internal sealed class Surface : RigidBodyShape, IShape
     public bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
         normal = default;
-        if (!triangles.Intersects(Vector3.Transform(ray.Origin, toLocal), Vector3.TransformNormal(ray.Direction, toLocal), out distance, out int triangle)) return false;
+        var origin = Vector3.Transform(ray.Origin, toLocal);
+        var direction = Vector3.TransformNormal(ray.Direction, toLocal);
+        if (!triangles.Intersects(origin, direction, out distance, out int triangle)) return false;
         normal = At(triangle).Normal;
         return true;
     }
@@ -70,19 +72,32 @@ internal sealed class Surface : RigidBodyShape, IShape
             // characters are often close to many triangles.
             convexShape.GetCenter(out var localCenter);
             var center = Vector3.Transform(localCenter, rotation) + position;
-            return Math.Max(0, triangles.Distance(Vector3.Transform(center, toLocal), (ball.Radius + gap) / scale) * scale - ball.Radius);
+            float distance = triangles.Distance(Vector3.Transform(center, toLocal), (ball.Radius + gap) / scale);
+            return Math.Max(0, distance * scale - ball.Radius);
         }
         ShapeHelper.CalculateBoundingBox(other, rotation, position, out var box);
         Find(box.Min - new Vector3(gap), box.Max + new Vector3(gap));
         foreach (int i in found)
         {
-            if (!NarrowPhase.Distance(other, At(i), rotation, JQuaternion.Identity, position, JVector.Zero, out _, out _, out _, out float distance)) return 0;
+            bool isSeparate = NarrowPhase.Distance(
+                other, At(i),
+                rotation, JQuaternion.Identity,
+                position, JVector.Zero,
+                out _, out _, out _, out float distance);
+            if (!isSeparate) return 0;
             gap = Math.Min(gap, distance);
         }
         return gap;
     }
 
-    public bool IntersectsSweep<T>(in T other, Quaternion rotation, Vector3 from, Vector3 direction, out float distance, out Vector3 point, out Vector3 normal) where T : ISupportMappable
+    public bool IntersectsSweep<T>(
+        in T other,
+        Quaternion rotation,
+        Vector3 from,
+        Vector3 direction,
+        out float distance,
+        out Vector3 point,
+        out Vector3 normal) where T : ISupportMappable
     {
         (distance, point, normal) = (float.MaxValue, default, default);
         ShapeHelper.CalculateBoundingBox(other, rotation, from, out var box);
@@ -95,8 +110,16 @@ internal sealed class Surface : RigidBodyShape, IShape
             // Skip triangles that can't be hit earlier than the nearest hit so far. On level ground, only the first
             // triangle has to be checked exactly.
             if (triangle.DistanceToBounds(box, direction) > distance - ConvexShape.MinThickness) continue;
-            if (NarrowPhase.Sweep(other, triangle, rotation, JQuaternion.Identity, from, JVector.Zero, direction, JVector.Zero, out _, out var at, out var towards, out float pathLength) && pathLength < distance)
-                (distance, point, normal) = (pathLength, at, -(Vector3)towards);
+            bool isHit = NarrowPhase.Sweep(
+                other, triangle,
+                rotation, JQuaternion.Identity,
+                from, JVector.Zero,
+                direction, JVector.Zero,
+                out _, out var at, out var towards, out float pathLength);
+            if (!isHit || pathLength >= distance) continue;
+            distance = pathLength;
+            point = at;
+            normal = -(Vector3)towards;
         }
         return distance < float.MaxValue;
     }
@@ -110,7 +133,8 @@ internal sealed class Surface : RigidBodyShape, IShape
         var box = convexShape.WorldBoundingBox;
         // Search for triangles around the body, and not around the drawn object. While an object hops, it may be drawn
         // partly behind a fence, and would be pulled to the other side.
-        if (convexShape.Collider.Body!.HasVisualOffset) ShapeHelper.CalculateBoundingBox(convexShape, body.Orientation, body.Position, out box);
+        if (convexShape.Collider.Body!.HasVisualOffset)
+            ShapeHelper.CalculateBoundingBox(convexShape, body.Orientation, body.Position, out box);
         Find(box.Min, box.Max + new Vector3(0, MaxDepth, 0));
         convexShape.GetCenter(out var localCenter);
         var center = (Vector3)(JVector.Transform(localCenter, body.Orientation) + body.Position);
@@ -122,7 +146,12 @@ internal sealed class Surface : RigidBodyShape, IShape
             float height = Vector3.Dot(center - triangle.A, up);
             if (height < -MaxDepth || height < 0 && !triangle.IsBelow(center)) continue;
 
-            if (!NarrowPhase.Collision(convexShape, triangle, body.Orientation, JQuaternion.Identity, body.Position, JVector.Zero, out var a, out var b, out var towards, out float depth)) continue;
+            bool isTouching = NarrowPhase.Collision(
+                convexShape, triangle,
+                body.Orientation, JQuaternion.Identity,
+                body.Position, JVector.Zero,
+                out var a, out var b, out var towards, out float depth);
+            if (!isTouching) continue;
             if (depth < -Tolerance && height >= 0) continue;
             // Where two triangles of a level floor meet, the contact is treated as flat. Otherwise objects would
             // stumble over the edge between them.
@@ -134,12 +163,18 @@ internal sealed class Surface : RigidBodyShape, IShape
                 // Usually, the triangle supports the lowest point of the object. If this point hangs down beside the
                 // triangle, keep the contact that was found above. A ball is always supported at its lowest point.
                 // Otherwise, it would roll aside when it lands.
-                if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
+                bool isAbove = Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance;
+                bool isBall = convexShape.OriginalShape is SphereShape;
+                if (isBall || height < 0 || isAbove || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;
             }
             CollisionManifold manifold = default;
-            manifold.BuildManifold(convexShape, triangle, body.Orientation, JQuaternion.Identity, body.Position, JVector.Zero, a, b, towards);
+            manifold.BuildManifold(
+                convexShape, triangle,
+                body.Orientation, JQuaternion.Identity,
+                body.Position, JVector.Zero,
+                a, b, towards);
             body.World.RegisterContact(convexShape.ShapeId, firstId + (ulong)i, body, own, towards, ref manifold);
         }
     }
@@ -150,7 +185,10 @@ internal sealed class Surface : RigidBodyShape, IShape
     {
         var (a, b, c) = triangles[i];
         if (isMirrored) (b, c) = (c, b);
-        return new Triangle(Vector3.Transform(a, toWorld), Vector3.Transform(b, toWorld), Vector3.Transform(c, toWorld));
+        return new Triangle(
+            Vector3.Transform(a, toWorld),
+            Vector3.Transform(b, toWorld),
+            Vector3.Transform(c, toWorld));
     }
 
     // ---- The whole mesh as one shape ----
@@ -168,7 +206,10 @@ internal sealed class Surface : RigidBodyShape, IShape
     public override void SupportMap(in JVector direction, out JVector result)
     {
         var half = triangles.Bounds.Transformed(toWorld).Extents;
-        result = new JVector(MathF.CopySign(half.X, direction.X), MathF.CopySign(half.Y, direction.Y), MathF.CopySign(half.Z, direction.Z));
+        result = new JVector(
+            MathF.CopySign(half.X, direction.X),
+            MathF.CopySign(half.Y, direction.Y),
+            MathF.CopySign(half.Z, direction.Z));
     }
 
     public override void GetCenter(out JVector point) => point = JVector.Zero;
@@ -176,7 +217,15 @@ internal sealed class Surface : RigidBodyShape, IShape
     private readonly struct Triangle(Vector3 a, Vector3 b, Vector3 c) : ISupportMappable
     {
         public Vector3 A => a;
-        public Vector3 Normal => Vector3.Cross(b - a, c - a) is var normal && normal.Length() is > 0 and var length ? normal / length : Vector3.Zero;
+        public Vector3 Normal
+        {
+            get
+            {
+                var normal = Vector3.Cross(b - a, c - a);
+                float length = normal.Length();
+                return length > 0 ? normal / length : Vector3.Zero;
+            }
+        }
 
         /// <summary>Returns whether a point is within the edges of the triangle, seen along its normal.</summary>
         public bool IsBelow(Vector3 point)
@@ -192,9 +241,13 @@ internal sealed class Surface : RigidBodyShape, IShape
         {
             Vector3 min = Vector3.Min(a, Vector3.Min(b, c)), max = Vector3.Max(a, Vector3.Max(b, c));
             float earliest = 0;
+            Vector3 boxMin = box.Min, boxMax = box.Max;
             for (int i = 0; i < 3; i++)
-                if (Math.Abs(direction[i]) > 1e-6f)
-                    earliest = Math.Max(earliest, direction[i] > 0 ? (min[i] - ((Vector3)box.Max)[i]) / direction[i] : (max[i] - ((Vector3)box.Min)[i]) / direction[i]);
+            {
+                if (Math.Abs(direction[i]) <= 1e-6f) continue;
+                float gap = direction[i] > 0 ? min[i] - boxMax[i] : max[i] - boxMin[i];
+                earliest = Math.Max(earliest, gap / direction[i]);
+            }
             return earliest;
         }
 

@@ -8,10 +8,11 @@ internal sealed class TriangleTree
 {
     private const int LeafSize = 4;
 
+    /// <summary>A node with more than LeafSize triangles has children at Left and Left + 1.</summary>
     private struct Node
     {
         public Vector3 Min, Max;
-        public int First, Count;                            // range of triangles; a node with more than LeafSize of them has children at Left and Left + 1
+        public int First, Count;                            // range of triangles
         public int Left;
     }
 
@@ -51,14 +52,19 @@ internal sealed class TriangleTree
         if (count > LeafSize)
         {
             Vector3 min = centers[order[first]], max = min;
-            for (int i = first; i < first + count; i++) (min, max) = (Vector3.Min(min, centers[order[i]]), Vector3.Max(max, centers[order[i]]));
+            for (int i = first; i < first + count; i++)
+            {
+                min = Vector3.Min(min, centers[order[i]]);
+                max = Vector3.Max(max, centers[order[i]]);
+            }
             var size = max - min;
             int axis = size.X >= size.Y && size.X >= size.Z ? 0 : size.Y >= size.Z ? 1 : 2;
             float cut = (min[axis] + max[axis]) / 2;
             int half = first;
             for (int i = first; i < first + count; i++)
                 if (centers[order[i]][axis] < cut) (order[half], order[i]) = (order[i], order[half++]);
-            if (half == first || half == first + count) half = first + count / 2;   // the centres of all triangles are at the same position, so divide the list in half
+            // If the centres of all triangles are at the same position, divide the list in half.
+            if (half == first || half == first + count) half = first + count / 2;
             node.Left = nodes.Count;
             nodes.Add(default);
             nodes.Add(default);
@@ -78,11 +84,16 @@ internal sealed class TriangleTree
             return node;
         }
         node.Min = node.Max = corners[node.First * 3];
-        for (int i = node.First * 3; i < (node.First + node.Count) * 3; i++) (node.Min, node.Max) = (Vector3.Min(node.Min, corners[i]), Vector3.Max(node.Max, corners[i]));
+        for (int i = node.First * 3; i < (node.First + node.Count) * 3; i++)
+        {
+            node.Min = Vector3.Min(node.Min, corners[i]);
+            node.Max = Vector3.Max(node.Max, corners[i]);
+        }
         return node;
     }
 
-    public (Vector3 A, Vector3 B, Vector3 C) this[int triangle] => (corners[triangle * 3], corners[triangle * 3 + 1], corners[triangle * 3 + 2]);
+    public (Vector3 A, Vector3 B, Vector3 C) this[int triangle] =>
+        (corners[triangle * 3], corners[triangle * 3 + 1], corners[triangle * 3 + 2]);
 
     /// <summary>
     /// Clears the list, and fills it with the indices of all triangles whose bounding box overlaps a box.
@@ -109,12 +120,16 @@ internal sealed class TriangleTree
             for (int i = node.First; i < node.First + node.Count; i++)
             {
                 var (a, b, c) = this[i];
-                if (Overlap(Vector3.Min(a, Vector3.Min(b, c)), Vector3.Max(a, Vector3.Max(b, c)), min, max)) into.Add(i);
+                var triangleMin = Vector3.Min(a, Vector3.Min(b, c));
+                var triangleMax = Vector3.Max(a, Vector3.Max(b, c));
+                if (Overlap(triangleMin, triangleMax, min, max)) into.Add(i);
             }
         }
 
         static bool Overlap(Vector3 min, Vector3 max, Vector3 otherMin, Vector3 otherMax) =>
-            min.X <= otherMax.X && otherMin.X <= max.X && min.Y <= otherMax.Y && otherMin.Y <= max.Y && min.Z <= otherMax.Z && otherMin.Z <= max.Z;
+            min.X <= otherMax.X && otherMin.X <= max.X
+            && min.Y <= otherMax.Y && otherMin.Y <= max.Y
+            && min.Z <= otherMax.Z && otherMin.Z <= max.Z;
     }
 
     /// <summary>Finds the first triangle that a ray hits from the front.</summary>
@@ -176,11 +191,13 @@ internal sealed class TriangleTree
             if (node.Left >= 0 && stackSize + 2 <= stack.Length)
             {
                 int second = Squared(all[node.Left]) <= Squared(all[node.Left + 1]) ? 1 : 0;
+                // The nearer child is searched first, because it is added last.
                 stack[stackSize++] = node.Left + second;
-                stack[stackSize++] = node.Left + 1 - second;    // the nearer child, which is searched first because it was added last
+                stack[stackSize++] = node.Left + 1 - second;
                 continue;
             }
-            for (int i = node.First; i < node.First + node.Count; i++) nearest = Math.Min(nearest, Vector3.DistanceSquared(Nearest(i, point), point));
+            for (int i = node.First; i < node.First + node.Count; i++)
+                nearest = Math.Min(nearest, Vector3.DistanceSquared(Nearest(i, point), point));
         }
         return MathF.Sqrt(nearest);
 
@@ -191,14 +208,19 @@ internal sealed class TriangleTree
     {
         var (a, b, c) = this[triangle];
         var normal = Vector3.Cross(b - a, c - a);
-        if (normal != Vector3.Zero && IsWithin(a, b) && IsWithin(b, c) && IsWithin(c, a)) return point - normal * (Vector3.Dot(point - a, normal) / normal.LengthSquared());
+        if (normal != Vector3.Zero && IsWithin(a, b) && IsWithin(b, c) && IsWithin(c, a))
+            return point - normal * (Vector3.Dot(point - a, normal) / normal.LengthSquared());
         Vector3 onAB = OnSide(a, b), onBC = OnSide(b, c), onCA = OnSide(c, a);
         var nearer = Vector3.DistanceSquared(onAB, point) <= Vector3.DistanceSquared(onBC, point) ? onAB : onBC;
         return Vector3.DistanceSquared(nearer, point) <= Vector3.DistanceSquared(onCA, point) ? nearer : onCA;
 
         bool IsWithin(Vector3 from, Vector3 to) => Vector3.Dot(Vector3.Cross(to - from, point - from), normal) >= 0;
-        Vector3 OnSide(Vector3 from, Vector3 to) =>
-            (to - from) is var side && side == Vector3.Zero ? from : from + side * Math.Clamp(Vector3.Dot(point - from, side) / side.LengthSquared(), 0, 1);
+        Vector3 OnSide(Vector3 from, Vector3 to)
+        {
+            var side = to - from;
+            if (side == Vector3.Zero) return from;
+            return from + side * Math.Clamp(Vector3.Dot(point - from, side) / side.LengthSquared(), 0, 1);
+        }
     }
 
     private bool Intersects(int triangle, Vector3 from, Vector3 direction, out float distance)
@@ -208,7 +230,7 @@ internal sealed class TriangleTree
         distance = 0;
         float towards = Vector3.Dot(u, across);
         if (towards <= 0) return false;                     // the ray is parallel to the triangle, or comes from behind
-        float tolerance = 1e-5f * towards;                  // so that a ray through an edge can't miss both triangles that share it
+        float tolerance = 1e-5f * towards;                  // a ray through an edge must not miss both triangles
         var start = from - a;
         var aside = Vector3.Cross(start, u);
         float alongU = Vector3.Dot(start, across), alongV = Vector3.Dot(direction, aside);
