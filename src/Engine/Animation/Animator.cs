@@ -13,7 +13,7 @@ public sealed class Animator : Component
 
     private readonly List<ClipInfo> clips = [];
     private readonly Dictionary<Clip, BoundClip> bound = [];
-    private readonly List<int> consumedTriggers = [];       // indices of the triggers to reset at the end of the evaluation
+    private readonly List<int> consumedTriggers = [];       // indices; they are reset at the end of the evaluation
     private ControllerPlan? plan;
     private LayerPlayer[] layers = [];
     private Pose? pose;
@@ -82,7 +82,11 @@ public sealed class Animator : Component
     private int Find(string name)
     {
         int hash = Hash(name);
-        if (name.Length > 0 && CurrentPlan?.IsFirstRequestForMissing(hash) == true) Log.WarnOnce($"Animator \"{Name}\" has no parameter \"{name}\"{Spelling.Hint(name, Parameters.Select(static parameter => parameter.Name))}; the call has no effect");
+        if (name.Length > 0 && CurrentPlan?.IsFirstRequestForMissing(hash) == true)
+        {
+            string hint = Spelling.Hint(name, Parameters.Select(static parameter => parameter.Name));
+            Log.WarnOnce($"Animator \"{Name}\" has no parameter \"{name}\"{hint}; the call has no effect");
+        }
         return hash;
     }
 
@@ -122,10 +126,14 @@ public sealed class Animator : Component
     /// <summary>Starts a state without a blend, given its name or its path ("Base/Open").</summary>
     /// <param name="layer">-1 for the first layer that has the state.</param>
     /// <param name="normalizedTime">Where the clip starts: 0 is its beginning, 1 its end.</param>
-    public void Play(string name, int layer = -1, float normalizedTime = 0) => RequestState(name, Hash(name), layer, normalizedTime, 0);
-    public void Play(int pathHash, int layer = -1, float normalizedTime = 0) => RequestState(null, pathHash, layer, normalizedTime, 0);
+    public void Play(string name, int layer = -1, float normalizedTime = 0) =>
+        RequestState(name, Hash(name), layer, normalizedTime, 0);
 
-    public void CrossFade(string name, float seconds, int layer = -1) => RequestState(name, Hash(name), layer, 0, seconds);
+    public void Play(int pathHash, int layer = -1, float normalizedTime = 0) =>
+        RequestState(null, pathHash, layer, normalizedTime, 0);
+
+    public void CrossFade(string name, float seconds, int layer = -1) =>
+        RequestState(name, Hash(name), layer, 0, seconds);
 
     private void RequestState(string? name, int hash, int layer, float normalizedTime, float blendSeconds)
     {
@@ -137,7 +145,9 @@ public sealed class Animator : Component
                 isStopped = false;
                 return;
             }
-        if (name is null or { Length: > 0 }) Log.WarnOnce($"Animator \"{Name}\" has no state \"{name ?? hash.ToString(System.Globalization.CultureInfo.InvariantCulture)}\" to play; the call has no effect");
+        if (name?.Length == 0) return;
+        string stateName = name ?? hash.ToString(System.Globalization.CultureInfo.InvariantCulture);
+        Log.WarnOnce($"Animator \"{Name}\" has no state \"{stateName}\" to play; the call has no effect");
     }
 
     /// <summary>Freezes the pose until a trigger is set or a state is played.</summary>
@@ -191,15 +201,24 @@ public sealed class Animator : Component
     {
         if (bound.TryGetValue(planned, out var found)) return found;
         var played = Controller!.Resolve(planned);
-        var own = ReferenceEquals(played, planned) && plan!.OfModel.Contains(planned) ? OwnClips.FirstOrDefault(clip => clip.Name == planned.Name) : null;
-        return bound[planned] = (pose ??= new(Transform)).Bind(played, own?.Tracks);
+        bool isOfModel = ReferenceEquals(played, planned) && plan!.OfModel.Contains(planned);
+        var own = isOfModel ? Array.Find(OwnClips, clip => clip.Name == planned.Name) : null;
+        pose ??= new(Transform);
+        return bound[planned] = pose.Bind(played, own?.Tracks);
     }
 
     /// <summary>
     /// Clips of the animated model itself, which fit its bones. The clips of the controller may come from a model whose
     /// bones have other lengths.
     /// </summary>
-    private Clip[] OwnClips => Object.AllInChildren<Model>(inactive: true).FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
+    private Clip[] OwnClips
+    {
+        get
+        {
+            var models = Object.AllInChildren<Model>(inactive: true);
+            return models.FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
+        }
+    }
 
     private LayerPlayer? Layer(int index) => index >= 0 && index < LayerCount ? layers[index] : null;
 
@@ -228,10 +247,17 @@ public sealed class Animator : Component
         consumedTriggers.Clear();
         var (before, values) = (plan, Values);
         plan = wanted;
-        Values = [.. Parameters.Select(parameter => before?.Find(Hash(parameter.Name)) is >= 0 and var index ? values[index] : parameter.Default)];
+        Values = [.. Parameters.Select(ValueOf)];
         foreach (var layer in layers) layer.EndBehaviours();
         layers = [.. (plan?.Layers ?? []).Select((layer, index) => new LayerPlayer(this, layer, index))];
         mustRestart = true;
+
+        // Keeps the values of parameters that the previous controller had, too.
+        float ValueOf(Parameter parameter)
+        {
+            int index = before?.Find(Hash(parameter.Name)) ?? -1;
+            return index >= 0 ? values[index] : parameter.Default;
+        }
     }
 
     // ---- Lifecycle ----
@@ -278,7 +304,8 @@ public sealed class Animator : Component
         bool moves = mustWritePose;
         isEvaluating = true;
         bool IsStillValid() => !IsGone && !mustApplyController && ReferenceEquals(evaluated, layers);
-        for (int i = 0; i < evaluated.Length && IsStillValid(); i++) moves |= evaluated[i].Step(Clock.Delta * Speed, due);
+        for (int i = 0; i < evaluated.Length && IsStillValid(); i++)
+            moves |= evaluated[i].Step(Clock.Delta * Speed, due);
         isEvaluating = false;
         foreach (int trigger in consumedTriggers) Values[trigger] = 0;
         consumedTriggers.Clear();
@@ -292,7 +319,10 @@ public sealed class Animator : Component
     {
         var position = Transform.Position;
         if (lastPosition is { } previous && Clock.Delta > 0)
-            GroundSpeed = ((position - previous) with { Y = 0 }).Length() / Clock.Delta / Math.Max(1e-3f, Math.Abs(Transform.WorldScale.Y));
+        {
+            float distance = ((position - previous) with { Y = 0 }).Length();
+            GroundSpeed = distance / Clock.Delta / Math.Max(1e-3f, Math.Abs(Transform.WorldScale.Y));
+        }
         lastPosition = position;
     }
 
@@ -304,7 +334,8 @@ public sealed class Animator : Component
         foreach (var layer in layers)
         {
             layer.MixPose(pose);
-            pose.Apply(layer.Mix, layer.Index == 0 ? 1 : layer.Weight, layer.Mask(pose), layer.GetAdditiveReference(pose));
+            float weight = layer.Index == 0 ? 1 : layer.Weight;
+            pose.Apply(layer.Mix, weight, layer.Mask(pose), layer.GetAdditiveReference(pose));
         }
         pose.Write();
     }

@@ -46,7 +46,8 @@ public sealed class ContentResolver
     /// Returns whether a missing asset of this type causes no visible error. For example, a component without its image
     /// or its voiceover settings just does nothing.
     /// </summary>
-    private static bool FailsSilently(Type type) => type == typeof(Sprite) || type == typeof(Texture) || type.IsSubclassOf(typeof(SettingsAsset));
+    private static bool FailsSilently(Type type) =>
+        type == typeof(Sprite) || type == typeof(Texture) || type.IsSubclassOf(typeof(SettingsAsset));
 
     // ---- Find ----
 
@@ -54,25 +55,38 @@ public sealed class ContentResolver
     /// Returns all files with this path, whatever their type: first those in the bundle, then those of the app. Can be
     /// called on any thread.
     /// </summary>
-    public IReadOnlyList<ContentFile> At(string path) => bundle is null ? Files.At(path) : [.. bundle.At(path), .. Files.At(path)];
+    public IReadOnlyList<ContentFile> At(string path) =>
+        bundle is null ? Files.At(path) : [.. bundle.At(path), .. Files.At(path)];
 
     /// <summary>Returns the files in a folder and its subfolders, ordered by path.</summary>
     /// <remarks>Can be called on any thread.</remarks>
-    public IEnumerable<ContentFile> Below(string folder) =>
-        bundle is null ? Files.Below(folder) : bundle.Below(folder).Concat(Files.Below(folder)).OrderBy(static file => file.Path, StringComparer.Ordinal);
+    public IEnumerable<ContentFile> Below(string folder)
+    {
+        if (bundle is null) return Files.Below(folder);
+        var all = bundle.Below(folder).Concat(Files.Below(folder));
+        return all.OrderBy(static file => file.Path, StringComparer.Ordinal);
+    }
 
     /// <summary>
     /// Returns the bundle's files with this path if one of them can be loaded as the type. Otherwise, returns the app's
     /// files with this path. Can be called on any thread.
     /// </summary>
-    private IReadOnlyList<ContentFile> Nearest(string path, Type type) =>
-        bundle?.At(path) is { } neighbours && neighbours.Any(file => Resources.Fits(file, type) || DerivedAsset.For(type) is { } derived && Resources.Fits(file, derived.Source)) ? neighbours : Files.At(path);
+    private IReadOnlyList<ContentFile> Nearest(string path, Type type)
+    {
+        var neighbours = bundle?.At(path);
+        return neighbours?.Any(CanBeLoaded) == true ? neighbours : Files.At(path);
+
+        bool CanBeLoaded(ContentFile file) =>
+            Resources.Fits(file, type)
+            || DerivedAsset.For(type) is { } derived && Resources.Fits(file, derived.Source);
+    }
 
     /// <summary>Returns the paths of the files in a folder that can be loaded as this type.</summary>
     internal string[] PathsIn(string folder, Type type)
     {
         WarnAboutMisnamed(Below(folder), type);
-        string[] found = [.. Below(folder).Where(file => Resources.Fits(file, type)).Select(static file => file.Path).Distinct()];
+        var fitting = Below(folder).Where(file => Resources.Fits(file, type));
+        string[] found = [.. fitting.Select(static file => file.Path).Distinct()];
         return found.Length == 0 && DerivedAsset.For(type) is { } derived ? PathsIn(folder, derived.Source) : found;
     }
 
@@ -91,9 +105,13 @@ public sealed class ContentResolver
     /// </summary>
     internal void WarnAboutMisnamed(IEnumerable<ContentFile> files, Type type)
     {
-        if (type != typeof(SceneObject) && !type.IsSubclassOf(typeof(Component)) && !type.IsSubclassOf(typeof(SettingsAsset))) return;
+        bool isObject = type == typeof(SceneObject) || type.IsSubclassOf(typeof(Component));
+        if (!isObject && !type.IsSubclassOf(typeof(SettingsAsset))) return;
         foreach (var file in files)
-            if (file.Kind == ".json" && !At(file.Path).Any(other => Resources.Fits(other, type))) Log.WarnOnce($"there is no {type.Name} \"{file.Path}\"{Hint(file.Path)}");
+        {
+            if (file.Kind != ".json" || At(file.Path).Any(other => Resources.Fits(other, type))) continue;
+            Log.WarnOnce($"there is no {type.Name} \"{file.Path}\"{Hint(file.Path)}");
+        }
     }
 
     /// <summary>Logs a missing path if a similar one exists.</summary>
@@ -107,9 +125,11 @@ public sealed class ContentResolver
     /// <param name="folder">Searches for similar names only in this folder; empty for all.</param>
     public string Hint(string path, string folder = "") => At(path) switch
     {
-        [{ Kind: ".json" } text, ..] => $" ({text} exists, but needs \".template\", \".asset\" or \".scene\" before its \".json\")",
+        [{ Kind: ".json" } text, ..] =>
+            $" ({text} exists, but needs \".template\", \".asset\" or \".scene\" before its \".json\")",
         [var other, ..] => $" ({other} exists, but cannot be used)",
-        _ when At(Files.Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // the file exists, but the path must not contain its file extension
+        // The path must not contain the file extension.
+        _ when At(Files.Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",
         _ => Spelling.Hint(path.Trim('/'), Below(folder).Select(static file => file.Path))
     };
 
@@ -124,7 +144,9 @@ public sealed class ContentResolver
     {
         int slash = folder.LastIndexOf('/');
         var above = slash < 0 ? "" : folder[..(slash + 1)];
-        var neighbours = Below(above).Select(file => file.Path[above.Length..]).Where(static path => path.Contains('/')).Select(static path => path[..path.IndexOf('/')]).Distinct().ToArray();
-        return neighbours.Length == 0 && slash > 0 ? HintOfFolder(folder[..slash]) : Spelling.Hint(folder[(slash + 1)..], neighbours);
+        var paths = Below(above).Select(file => file.Path[above.Length..]).Where(static path => path.Contains('/'));
+        var neighbours = paths.Select(static path => path[..path.IndexOf('/')]).Distinct().ToArray();
+        if (neighbours.Length == 0 && slash > 0) return HintOfFolder(folder[..slash]);
+        return Spelling.Hint(folder[(slash + 1)..], neighbours);
     }
 }

@@ -31,8 +31,13 @@ public sealed class AuthoredCall
 
     private object? FixedArgument => @object ?? argument;
 
-    internal AuthoredCall Redirected(Func<object?, object?> redirect) =>
-        new() { target = (EngineObject?)redirect(target), method = method, argument = argument, @object = (EngineObject?)redirect(@object) };
+    internal AuthoredCall Redirected(Func<object?, object?> redirect) => new()
+    {
+        target = (EngineObject?)redirect(target),
+        method = method,
+        argument = argument,
+        @object = (EngineObject?)redirect(@object)
+    };
 
     /// <summary>
     /// Returns an error message if this call is invalid, or else null. The loader uses this method, so that errors are
@@ -45,7 +50,8 @@ public sealed class AuthoredCall
     internal string? FindError(Type[] eventTypes)
     {
         if (target is null) return "a call has no target";
-        if (FixedArgument is not { } argument) return Candidates().Any(m => MayAccept(m, eventTypes)) ? null : NoSuchMethod;
+        if (FixedArgument is not { } argument)
+            return Candidates().Any(candidate => MayAccept(candidate, eventTypes)) ? null : NoSuchMethod;
         if (Find([]) is not { } called) return NoSuchMethod;
         try
         {
@@ -63,8 +69,16 @@ public sealed class AuthoredCall
         get
         {
             var message = $"{target!.GetType().Name} \"{target.Name}\" has no method \"{method}\"";
-            var overloads = string.Join(", ", Candidates().Select(m => $"{method}({string.Join(", ", m.GetParameters().Select(static p => p.ParameterType.Name))})"));
-            return overloads.Length == 0 ? message : $"{message} that takes {(FixedArgument is { } own ? $"\"{own}\"" : "the arguments of this event")}; there is {overloads}";
+            var overloads = string.Join(", ", Candidates().Select(Describe));
+            if (overloads.Length == 0) return message;
+            string arguments = FixedArgument is { } own ? $"\"{own}\"" : "the arguments of this event";
+            return $"{message} that takes {arguments}; there is {overloads}";
+
+            string Describe(MethodInfo candidate)
+            {
+                var types = candidate.GetParameters().Select(static parameter => parameter.ParameterType.Name);
+                return $"{method}({string.Join(", ", types)})";
+            }
         }
     }
 
@@ -77,26 +91,58 @@ public sealed class AuthoredCall
             return;
         }
         var parameters = called.GetParameters();
-        called.Invoke(target, BindingFlags.DoNotWrapExceptions, null, parameters.Length == 0 ? null : FixedArgument is { } argument ? [ConvertTo(argument, parameters[0].ParameterType)] : eventArguments[..parameters.Length], null);
+        object?[] arguments = parameters.Length > 0 && FixedArgument is { } argument
+            ? [ConvertTo(argument, parameters[0].ParameterType)]
+            : eventArguments[..parameters.Length];
+        called.Invoke(target, BindingFlags.DoNotWrapExceptions, null, arguments, null);
     }
 
-    private MethodInfo? Find(object?[] eventArguments) => FixedArgument is { } argument
+    private MethodInfo? Find(object?[] eventArguments)
+    {
+        if (FixedArgument is not { } argument)
+            return Candidates().FirstOrDefault(candidate => Accepts(candidate, eventArguments));
         // If there are several overloads, prefers one that accepts the argument without a conversion.
-        ? Candidates().Where(m => m.GetParameters() is [var only] && CanConvert(argument, only.ParameterType)).MaxBy(m => m.GetParameters()[0].ParameterType.IsInstanceOfType(argument))
-        : Candidates().FirstOrDefault(m => m.GetParameters() is var wanted && wanted.Length <= eventArguments.Length && wanted.Zip(eventArguments).All(pair => pair.Second is null || pair.First.ParameterType.IsInstanceOfType(pair.Second)));
+        var fitting = Candidates().Where(candidate =>
+            candidate.GetParameters() is [var only] && CanConvert(argument, only.ParameterType));
+        return fitting.MaxBy(candidate => candidate.GetParameters()[0].ParameterType.IsInstanceOfType(argument));
+    }
 
-    private IEnumerable<MethodInfo> Candidates() =>
-        target!.GetType().GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Where(m => m.Name == method || m.Name == "set_" + method);
+    private IEnumerable<MethodInfo> Candidates()
+    {
+        const BindingFlags any = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
+        var methods = target!.GetType().GetMethods(any);
+        return methods.Where(candidate => candidate.Name == method || candidate.Name == "set_" + method);
+    }
+
+    private static bool Accepts(MethodInfo called, object?[] arguments)
+    {
+        var parameters = called.GetParameters();
+        if (parameters.Length > arguments.Length) return false;
+        return parameters.Zip(arguments).All(static pair =>
+            pair.Second is null || pair.First.ParameterType.IsInstanceOfType(pair.Second));
+    }
 
     /// <summary>
     /// Returns whether a method may accept the arguments of an event. Accepts all reference types, since the actual
     /// argument may have a derived type that fits.
     /// </summary>
-    private static bool MayAccept(MethodInfo called, Type[] eventTypes) => called.GetParameters() is var wanted && wanted.Length <= eventTypes.Length
-        && wanted.Zip(eventTypes).All(static pair => pair.First.ParameterType.IsAssignableFrom(pair.Second) || !pair.First.ParameterType.IsValueType && !pair.Second.IsValueType);
+    private static bool MayAccept(MethodInfo called, Type[] eventTypes)
+    {
+        var parameters = called.GetParameters();
+        if (parameters.Length > eventTypes.Length) return false;
+        return parameters.Zip(eventTypes).All(static pair => MayFit(pair.First.ParameterType, pair.Second));
 
-    private static bool CanConvert(object value, Type type) =>
-        type.IsInstanceOfType(value) || type == typeof(float) && value is int or float || type.IsEnum && value is string or int || value is string && Values.Converter(type) is not null;
+        static bool MayFit(Type wanted, Type given) =>
+            wanted.IsAssignableFrom(given) || !wanted.IsValueType && !given.IsValueType;
+    }
+
+    private static bool CanConvert(object value, Type type)
+    {
+        if (type.IsInstanceOfType(value)) return true;
+        if (type == typeof(float) && value is int or float) return true;
+        if (type.IsEnum && value is string or int) return true;
+        return value is string && Values.Converter(type) is not null;
+    }
 
     private static object ConvertTo(object value, Type type) =>
         type.IsInstanceOfType(value) ? value

@@ -63,13 +63,18 @@ public class Image : Graphic
     {
         if (CurrentSprite is not { } sprite) return new LayoutSizes(0, 0, -1);
         var (border, margin) = (sprite.Border, sprite.Margin);
-        var corners = new Vector2(border.X + border.Z - margin.X - margin.Z, border.Y + border.W - margin.Y - margin.W) / sprite.PixelsPerUnit;
-        return new LayoutSizes(0, (border == Vector4.Zero ? SizeWithoutMargin(sprite) : corners)[axis], -1);
+        if (border == Vector4.Zero) return new LayoutSizes(0, SizeWithoutMargin(sprite)[axis], -1);
+        float width = border.X + border.Z - margin.X - margin.Z;
+        float height = border.Y + border.W - margin.Y - margin.W;
+        return new LayoutSizes(0, (new Vector2(width, height) / sprite.PixelsPerUnit)[axis], -1);
     }
 
     /// <summary>Returns the size of a sprite without its margin, in canvas units.</summary>
-    private static Vector2 SizeWithoutMargin(Sprite sprite) =>
-        (sprite.Rect.Size - new Vector2(sprite.Margin.X + sprite.Margin.Z, sprite.Margin.Y + sprite.Margin.W)) / sprite.PixelsPerUnit;
+    private static Vector2 SizeWithoutMargin(Sprite sprite)
+    {
+        var margin = new Vector2(sprite.Margin.X + sprite.Margin.Z, sprite.Margin.Y + sprite.Margin.W);
+        return (sprite.Rect.Size - margin) / sprite.PixelsPerUnit;
+    }
 
     // ---- Shape ----
 
@@ -86,36 +91,48 @@ public class Image : Graphic
         }
         var size = SizeWithoutMargin(sprite);
         if (PreserveAspect && size is { X: > 0, Y: > 0 }) rect = FitAspect(rect, size.X / size.Y);
-        if (sprite.Border != Vector4.Zero) BuildSliced(into, AddMargin(rect, sprite.Margin / sprite.PixelsPerUnit), sprite, texture);
-        else
+        if (sprite.Border != Vector4.Zero)
         {
-            var stretch = rect.Size / Vector2.Max(size, new Vector2(1e-3f)) / sprite.PixelsPerUnit;
-            into.AddQuad(AddMargin(rect, sprite.Margin * new Vector4(stretch, stretch.X, stretch.Y)), ToUV(sprite.Rect, texture), Color);
+            BuildSliced(into, AddMargin(rect, sprite.Margin / sprite.PixelsPerUnit), sprite, texture);
+            return;
         }
+        var stretch = rect.Size / Vector2.Max(size, new Vector2(1e-3f)) / sprite.PixelsPerUnit;
+        var margin = sprite.Margin * new Vector4(stretch, stretch.X, stretch.Y);
+        into.AddQuad(AddMargin(rect, margin), ToUV(sprite.Rect, texture), Color);
     }
 
     private Rect FitAspect(Rect rect, float aspect)
     {
-        var size = rect.Width > rect.Height * aspect ? new Vector2(rect.Height * aspect, rect.Height) : new Vector2(rect.Width, rect.Width / aspect);
+        bool isTooWide = rect.Width > rect.Height * aspect;
+        var size = isTooWide
+            ? new Vector2(rect.Height * aspect, rect.Height)
+            : new Vector2(rect.Width, rect.Width / aspect);
         return new Rect(rect.Position + (rect.Size - size) * Rect.Pivot, size);
     }
 
     private static Rect AddMargin(Rect rect, Vector4 margin) =>
         Engine.Rect.Between(rect.Min - new Vector2(margin.X, margin.Y), rect.Max + new Vector2(margin.Z, margin.W));
 
-    private static Rect ToUV(Rect pixels, Texture texture) => new(pixels.X / texture.Width, pixels.Y / texture.Height, pixels.Width / texture.Width, pixels.Height / texture.Height);
+    private static Rect ToUV(Rect pixels, Texture texture) => new(
+        pixels.X / texture.Width,
+        pixels.Y / texture.Height,
+        pixels.Width / texture.Width,
+        pixels.Height / texture.Height);
 
     /// <summary>Builds nine parts: corners keep their size, edges and the middle fill the rest.</summary>
     private void BuildSliced(VertexList into, Rect rect, Sprite sprite, Texture texture)
     {
         // If two opposite borders together are larger than the rectangle, all borders shrink by the same factor.
         var border = sprite.Border / sprite.PixelsPerUnit;
-        border *= Math.Min(1, Math.Min(rect.Width / Math.Max(1e-3f, border.X + border.Z), rect.Height / Math.Max(1e-3f, border.Y + border.W)));
+        float maxScaleX = rect.Width / Math.Max(1e-3f, border.X + border.Z);
+        float maxScaleY = rect.Height / Math.Max(1e-3f, border.Y + border.W);
+        border *= Math.Min(1, Math.Min(maxScaleX, maxScaleY));
         ReadOnlySpan<float> x = [rect.XMin, rect.XMin + border.X, rect.XMax - border.Z, rect.XMax];
         ReadOnlySpan<float> y = [rect.YMin, rect.YMin + border.Y, rect.YMax - border.W, rect.YMax];
         var pixels = sprite.Rect;
-        ReadOnlySpan<float> u = [pixels.XMin, pixels.XMin + sprite.Border.X, pixels.XMax - sprite.Border.Z, pixels.XMax];
-        ReadOnlySpan<float> v = [pixels.YMin, pixels.YMin + sprite.Border.Y, pixels.YMax - sprite.Border.W, pixels.YMax];
+        var cut = sprite.Border;
+        ReadOnlySpan<float> u = [pixels.XMin, pixels.XMin + cut.X, pixels.XMax - cut.Z, pixels.XMax];
+        ReadOnlySpan<float> v = [pixels.YMin, pixels.YMin + cut.Y, pixels.YMax - cut.W, pixels.YMax];
         for (int row = 0; row < 3; row++)
             for (int column = 0; column < 3; column++)
             {
@@ -130,7 +147,8 @@ public class Image : Graphic
             }
     }
 
-    private static float TileSize(float length, float tileLength) => tileLength <= 0 ? length : Math.Max(tileLength, length / MaxTiles);
+    private static float TileSize(float length, float tileLength) =>
+        tileLength <= 0 ? length : Math.Max(tileLength, length / MaxTiles);
 
     /// <summary>
     /// Fills a rectangular part of the image with tiles. The last tile of a row is cut off, not squeezed, so that the
@@ -142,7 +160,9 @@ public class Image : Graphic
             for (float y = 0; y < part.Height - 0.01f; y += tile.Y)
             {
                 var size = Vector2.Min(tile, part.Size - new Vector2(x, y));
-                into.AddQuad(new Rect(part.Position + new Vector2(x, y), size), ToUV(new Rect(source.Position, source.Size * size / tile), texture), Color);
+                var area = new Rect(part.Position + new Vector2(x, y), size);
+                var pixels = new Rect(source.Position, source.Size * size / tile);
+                into.AddQuad(area, ToUV(pixels, texture), Color);
             }
     }
 }

@@ -5,10 +5,15 @@ public enum PropertyKind { Number, Color, Texture }
 /// <summary>A property that materials can set, and its default value.</summary>
 public readonly record struct ShaderProperty(string Name, int Id, PropertyKind Kind, Vector4 DefaultValue)
 {
-    public ShaderProperty(string name, float first) : this(name, PropertyNames.GetId(name), PropertyKind.Number, new(first, 0, 0, 0)) { }
-    public ShaderProperty(string name, Color first) : this(name, PropertyNames.GetId(name), PropertyKind.Color, first.AsVector) { }
+    public ShaderProperty(string name, float first)
+        : this(name, PropertyNames.GetId(name), PropertyKind.Number, new(first, 0, 0, 0)) { }
+
+    public ShaderProperty(string name, Color first)
+        : this(name, PropertyNames.GetId(name), PropertyKind.Color, first.AsVector) { }
+
     /// <summary>A texture property. By default the texture is white and not tiled.</summary>
-    public ShaderProperty(string name) : this(name, PropertyNames.GetId(name), PropertyKind.Texture, new(1, 1, 0, 0)) { }
+    public ShaderProperty(string name)
+        : this(name, PropertyNames.GetId(name), PropertyKind.Texture, new(1, 1, 0, 0)) { }
 }
 
 /// <summary>The name of a shader, and the properties that materials can set.</summary>
@@ -20,7 +25,8 @@ public sealed class Shader : Asset
     public ShaderProperty[] Properties { get; }
     public int Queue { get; }
 
-    private Shader(string name, int queue, ShaderProperty[] properties) => (Name, Queue, Properties) = (name, queue, properties);
+    private Shader(string name, int queue, ShaderProperty[] properties) =>
+        (Name, Queue, Properties) = (name, queue, properties);
 
     public static Shader? Find(string name) => byName.GetValueOrDefault(name);
 
@@ -43,10 +49,15 @@ public sealed class Shader : Asset
 
     // The blend factors are numbers: 0 for zero, 1 for one, 5 for the alpha of the new pixel, and 10 for one minus this
     // alpha.
-    private static Shader Define(string name, int queue, float source, float destination, params ReadOnlySpan<ShaderProperty> more) =>
+    private static Shader Define(
+        string name, int queue, float source, float destination, params ReadOnlySpan<ShaderProperty> more) =>
         byName[name] = new Shader(name, queue,
         [
-            new("_MainTex"), new("_Color", Color.White), new("_SourceBlend", source), new("_DestinationBlend", destination), .. more
+            new("_MainTex"),
+            new("_Color", Color.White),
+            new("_SourceBlend", source),
+            new("_DestinationBlend", destination),
+            .. more
         ]);
 
     // Only what is between these heights (in world space) is drawn. In the "Clip Width" shaders, they are x positions
@@ -65,8 +76,10 @@ public sealed class Shader : Asset
     public static readonly Shader ClipHeight = Define("Kestry Studios/Clip Height Alpha", true, top, bottom);
     public static readonly Shader ClipWidth = Define("Kestry Studios/Clip Width Alpha", true, top, bottom);
     public static readonly Shader Text = Define("Text", true);
-    public static readonly Shader TextClipHeight = Define("Kestry Studios/Clipped Height 3D Text Shader", true, top, bottom);
-    public static readonly Shader TextClipWidth = Define("Kestry Studios/Clipped Width 3D Text Shader", true, top, bottom);
+    public static readonly Shader TextClipHeight =
+        Define("Kestry Studios/Clipped Height 3D Text Shader", true, top, bottom);
+    public static readonly Shader TextClipWidth =
+        Define("Kestry Studios/Clipped Width 3D Text Shader", true, top, bottom);
     /// <summary>Draws with additive blending, which brightens the background.</summary>
     public static readonly Shader Halo = Define("Halo", 3000, 5, 1, new ShaderProperty("_AlphaScale", 1));
     /// <summary>Draws only the left part of a texture. "_FillRatio" is the width of this part, from 0 to 1.</summary>
@@ -78,13 +91,16 @@ public sealed class Shader : Asset
     /// highlight colour.
     /// </summary>
     public static readonly Shader Grayscale = Define("Grayscale", true,
-        new("_GrayscaleBaseColor", Color.White), new("_GrayscaleHighlightColor", Color.White), new("_GrayscaleOutlineColor", Color.Black));
+        new("_GrayscaleBaseColor", Color.White),
+        new("_GrayscaleHighlightColor", Color.White),
+        new("_GrayscaleOutlineColor", Color.Black));
     /// <summary>Draws a texture only where the mask "_SrcTex" is opaque.</summary>
     public static readonly Shader Masked = Define("Masked", true, new ShaderProperty("_SrcTex"));
     /// <summary>Draws only where a mask texture is opaque.</summary>
     /// <remarks>The mask uses the second set of texture coordinates.</remarks>
     public static readonly Shader MaskedWidget = Define("Masked Widget", true, new ShaderProperty("_MaskTex"));
-    public static readonly Shader MaskedIcon = Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
+    public static readonly Shader MaskedIcon =
+        Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
     /// <summary>
     /// Draws a texture with a slanted bright stripe. "_ShineLocation" is its position at the lower edge, from 0 (left)
     /// to 1 (right).
@@ -94,7 +110,8 @@ public sealed class Shader : Asset
     /// Marks the area that an object covers, so that <see cref="OutlineFill"/> is only drawn around the object.
     /// </summary>
     public static readonly Shader OutlineMask = Define("Outline Mask", 2100, 1, 0);
-    public static readonly Shader OutlineFill = Define("Outline Fill", 2110, 1, 0, new ShaderProperty("_OutlineWidth", 0.02f));
+    public static readonly Shader OutlineFill =
+        Define("Outline Fill", 2110, 1, 0, new ShaderProperty("_OutlineWidth", 0.02f));
     public static readonly Shader Particle = Define("Particle", true);
     /// <summary>Draws a texture that can flash white. If "_WhiteRatio" is 1, it is completely white.</summary>
     public static readonly Shader Flash = Define("Flash", true, new ShaderProperty("_WhiteRatio", 0));

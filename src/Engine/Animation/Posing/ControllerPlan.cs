@@ -32,7 +32,8 @@ internal sealed class ControllerPlan
             OfModel.Add(prepared);
         }
         clips.AddRange(own.Select(WithEvents));
-        for (int i = 0; i < from.Placeholders; i++) clips.Add(WithEvents(new Clip { Name = $"Custom{i:D3}", Length = 1 }));
+        for (int i = 0; i < from.Placeholders; i++)
+            clips.Add(WithEvents(new Clip { Name = $"Custom{i:D3}", Length = 1 }));
         Clips = [.. clips];
 
         var parameters = new List<Parameter>();
@@ -44,7 +45,10 @@ internal sealed class ControllerPlan
         if (from.PlaysByName) AddStatesByName(parameters, layers);
         Parameters = [.. parameters];
         for (int i = 0; i < Parameters.Length; i++)
-            if (!parameterIndices.TryAdd(Animator.Hash(Parameters[i].Name), i)) Report($"two parameters are called \"{Parameters[i].Name}\"");
+        {
+            string name = Parameters[i].Name;
+            if (!parameterIndices.TryAdd(Animator.Hash(name), i)) Report($"two parameters are called \"{name}\"");
+        }
 
         Layers = [.. layers.Select((layer, index) => new LayerPlan(this, layer, index))];
     }
@@ -101,7 +105,14 @@ internal sealed class ControllerPlan
             states.TryAdd(clip.Name, new() { Clip = clip.Name, SpeedBy = speed });
             transitions.Add(new() { To = clip.Name, When = [clip.Name], Over = PlayByNameFade });
         }
-        var full = new ControllerLayer { Name = given.Name, Start = given.Start, States = states, Groups = given.Groups, Transitions = [.. transitions] };
+        var full = new ControllerLayer
+        {
+            Name = given.Name,
+            Start = given.Start,
+            States = states,
+            Groups = given.Groups,
+            Transitions = [.. transitions]
+        };
         if (layers.Count > 0) layers[0] = full;
         else layers.Add(full);
     }
@@ -117,14 +128,23 @@ internal sealed class LayerPlan
     public LayerPlan(ControllerPlan plan, ControllerLayer from, int index)
     {
         Source = from;
-        States = [.. from.States.Select((entry, stateIndex) => new AnimatorState(plan, from, entry.Key, entry.Value, stateIndex))];
+        States =
+            [.. from.States.Select((state, number) => new AnimatorState(plan, from, state.Key, state.Value, number))];
         Start = from.Start.Length > 0 ? Find(plan, from.Start, "the start of a layer") : States.FirstOrDefault();
         var transitions = new List<PlannedTransition>();
-        foreach (var t in from.Transitions)
-            if (Find(plan, t.To, "a transition") is { } to && (t.From.Length == 0 || Array.Exists(States, s => s.Name == t.From || s.Group == t.From) || Find(plan, t.From, "a transition") is not null))
-                transitions.Add(new(plan, t, to));
+        foreach (var transition in from.Transitions)
+        {
+            if (Find(plan, transition.To, "a transition") is { } to && HasStart(transition.From))
+                transitions.Add(new(plan, transition, to));
+        }
         Transitions = [.. transitions];
         if (States.Length == 0) plan.Report($"layer {index} has no states");
+
+        // A transition without a start can begin in any state.
+        bool HasStart(string name) =>
+            name.Length == 0
+            || Array.Exists(States, state => state.Name == name || state.Group == name)
+            || Find(plan, name, "a transition") is not null;
     }
 
     /// <summary>Finds a state by the hash of its name or path.</summary>
@@ -138,7 +158,8 @@ internal sealed class LayerPlan
     /// <summary>Finds a state by its name or path. The name of a group stands for its first state.</summary>
     private AnimatorState? Find(ControllerPlan plan, string name, string referrer)
     {
-        var found = Array.Find(States, s => s.Name == name || s.Path == $"{Source.Name}/{name}") ?? Array.Find(States, s => s.Group == name);
+        var found = Array.Find(States, state => state.Name == name || state.Path == $"{Source.Name}/{name}")
+            ?? Array.Find(States, state => state.Group == name);
         if (found is null) plan.Report($"{referrer} refers to the state \"{name}\", which does not exist");
         return found;
     }
@@ -184,10 +205,12 @@ internal sealed class AnimatorState
         PathHash = Animator.Hash(Path);
         GroupHash = Animator.Hash($"{layer.Name}/{Group}");
         var referrer = $"the state \"{name}\"";
-        Motions = from.Blend.Length > 0
-            ? [.. from.Blend.OrderBy(static point => point.At).Select(point => (point, Clip: plan.FindClip(point.Clip, referrer))).Where(static p => p.Clip is not null)
-                .Select(static p => new Motion(p.Clip!, p.point.At, p.point.GaitSpeed))]
-            : from.Clip.Length > 0 && plan.FindClip(from.Clip, referrer) is { } only ? [new Motion(only, 0, 0)] : [];
+        var motions = new List<Motion>();
+        foreach (var point in from.Blend.OrderBy(static point => point.At))
+            if (plan.FindClip(point.Clip, referrer) is { } clip) motions.Add(new(clip, point.At, point.GaitSpeed));
+        if (from.Blend.Length == 0 && from.Clip.Length > 0 && plan.FindClip(from.Clip, referrer) is { } only)
+            motions.Add(new(only, 0, 0));
+        Motions = [.. motions];
         BlendBy = plan.Find(from.BlendBy, referrer);
         Speed = from.Speed;
         SpeedBy = plan.Find(from.SpeedBy, referrer);
@@ -225,15 +248,24 @@ internal sealed class PlannedTransition
     }
 
     public bool IsFromAny => from.Length == 0;
-    public bool Leaves(AnimatorState state) => from.Length == 0 || state.Name == from || state.Group == from || state.PathInLayer == from;
+    public bool Leaves(AnimatorState state) =>
+        IsFromAny || state.Name == from || state.Group == from || state.PathInLayer == from;
 
     public bool Holds(float[] values)
     {
-        foreach (var c in conditions)
+        foreach (var condition in conditions)
         {
-            if (c.Parameter < 0) return false;
-            float value = values[c.Parameter];
-            if (!(c.Test switch { '>' => value > c.Value, '<' => value < c.Value, '=' => value == c.Value, '!' => value == 0, _ => value != 0 })) return false;
+            if (condition.Parameter < 0) return false;
+            float value = values[condition.Parameter];
+            bool holds = condition.Test switch
+            {
+                '>' => value > condition.Value,
+                '<' => value < condition.Value,
+                '=' => value == condition.Value,
+                '!' => value == 0,
+                _ => value != 0
+            };
+            if (!holds) return false;
         }
         return true;
     }
@@ -249,7 +281,9 @@ internal sealed class PlannedTransition
         var words = text.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         bool compares = words.Length == 3 && words[1] is ">" or "<" or "=";
         float value = 0;
-        if (words.Length != 1 && !(compares && float.TryParse(words[2], NumberStyles.Float, CultureInfo.InvariantCulture, out value)))
+        bool hasNumber = compares
+            && float.TryParse(words[2], NumberStyles.Float, CultureInfo.InvariantCulture, out value);
+        if (words.Length != 1 && !hasNumber)
         {
             plan.Report($"\"{text}\" is not a valid condition; examples are \"Happy\", \"!Tired\" and \"Wind > 0.5\"");
             return null;
@@ -257,6 +291,8 @@ internal sealed class PlannedTransition
         bool isNot = !compares && words[0][0] == '!';
         int index = plan.Find(isNot ? words[0][1..] : words[0], $"the condition \"{text}\"");
         if (index < 0) return null;
-        return new(index, compares ? words[1][0] : isNot ? '!' : 't', value, !compares && !isNot && plan.Parameters[index].Kind == ParameterKind.Trigger);
+        if (compares) return new(index, words[1][0], value, false);
+        if (isNot) return new(index, '!', value, false);
+        return new(index, 't', value, plan.Parameters[index].Kind == ParameterKind.Trigger);
     }
 }

@@ -7,12 +7,12 @@ internal sealed class PlayedState(Animator animator)
     // MinStepScale: a fraction of the speed of the slowest gait. A slower object takes smaller steps.
     // GaitBlendTime: seconds for the change from one gait to another.
     private const float StandingSpeed = 0.02f, MinStepScale = 0.6f, GaitBlendTime = 0.2f;
-    private const double GoldenRatio = 0.61803398875;       // the multiples of this number, modulo 1, are spread evenly between 0 and 1
+    private const double GoldenRatio = 0.61803398875;       // its multiples, modulo 1, are spread evenly
 
     private static int staggeredStarts;
 
     private double previousTime;
-    private double idleTime;                                // playback time in seconds of clips that have no GaitSpeed, such as the idle clip
+    private double idleTime;                                // seconds; for clips without a GaitSpeed
     private bool hasBegun;
     private float[] weights = [], targetWeights = [];
     private BoundClip[] clips = [];
@@ -43,7 +43,14 @@ internal sealed class PlayedState(Animator animator)
 
     /// <summary>True if the clip has ended, so that the pose no longer changes.</summary>
     /// <remarks>Always false for a blend of several clips.</remarks>
-    public bool IsAtEnd => !loops && clips.Length <= 1 && previousTime >= 1 && Time >= 1 && clipsVersion == animator.ClipsVersion;
+    public bool IsAtEnd
+    {
+        get
+        {
+            bool isSingleClip = !loops && clips.Length <= 1;
+            return isSingleClip && previousTime >= 1 && Time >= 1 && clipsVersion == animator.ClipsVersion;
+        }
+    }
 
     public void Begin(AnimatorState? state, float at, bool isEntered)
     {
@@ -96,7 +103,8 @@ internal sealed class PlayedState(Animator animator)
         if (loops) to = from + delta * speed * Rate(animator.GroundSpeed, main);
         else
         {
-            if (speed < 0) from = Math.Min(from, 1);        // Time keeps growing after the end of the clip, but playing the clip backwards has to begin at its last frame
+            // Time keeps growing after the end of the clip. Playing it backwards has to begin at its last frame.
+            if (speed < 0) from = Math.Min(from, 1);
             to = Math.Max(Math.Min(from, 0), from + delta * speed * Rate(animator.GroundSpeed, main));
         }
         previousTime = from;
@@ -112,9 +120,14 @@ internal sealed class PlayedState(Animator animator)
         var motions = State!.Motions;
         float value = State.BlendBy < 0 ? 0 : animator.Values[State.BlendBy];
         bool isFirst = weights.Length != motions.Length || !hasBegun;
-        if (weights.Length != motions.Length) (weights, targetWeights) = (new float[motions.Length], new float[motions.Length]);
+        if (weights.Length != motions.Length)
+        {
+            weights = new float[motions.Length];
+            targetWeights = new float[motions.Length];
+        }
         Array.Clear(targetWeights);
-        if (State.FollowsGround && value > 0.01f && animator.GroundSpeed > StandingSpeed) ChooseGait(motions, animator.GroundSpeed);
+        bool isWalking = value > 0.01f && animator.GroundSpeed > StandingSpeed;
+        if (State.FollowsGround && isWalking) ChooseGait(motions, animator.GroundSpeed);
         else BlendByValue(motions, value);
 
         if (!State.FollowsGround || isFirst)
@@ -124,7 +137,11 @@ internal sealed class PlayedState(Animator animator)
         }
         // Changes the gait gradually, so that the legs do not jump.
         float sum = 0;
-        for (int i = 0; i < weights.Length; i++) sum += weights[i] = Maths.MoveTowards(weights[i], targetWeights[i], delta / GaitBlendTime);
+        for (int i = 0; i < weights.Length; i++)
+        {
+            weights[i] = Maths.MoveTowards(weights[i], targetWeights[i], delta / GaitBlendTime);
+            sum += weights[i];
+        }
         for (int i = 0; i < weights.Length; i++) weights[i] /= sum;
     }
 
@@ -152,13 +169,17 @@ internal sealed class PlayedState(Animator animator)
         {
             if (motions[i].GaitSpeed <= 0) continue;
             float difference = Math.Abs(MathF.Log(speed / motions[i].GaitSpeed));
-            if (weights[i] > 0.5f) difference -= 0.1f;      // prefers the current gait, because a character whose speed is between two gaits would otherwise alternate between their animations
+            // Prefer the current gait. Otherwise, a character whose speed is between two gaits would alternate between
+            // their animations.
+            if (weights[i] > 0.5f) difference -= 0.1f;
             if (difference >= smallest) continue;
-            (best, smallest) = (i, difference);
+            best = i;
+            smallest = difference;
         }
         // If the object is much slower than its slowest gait, mix this gait with the idle clip. This makes the steps
         // smaller.
-        float weight = best > 0 && motions[best - 1].GaitSpeed <= 0 ? Math.Min(1, speed / motions[best].GaitSpeed / MinStepScale) : 1;
+        bool isSlowest = best > 0 && motions[best - 1].GaitSpeed <= 0;
+        float weight = isSlowest ? Math.Min(1, speed / motions[best].GaitSpeed / MinStepScale) : 1;
         targetWeights[best] = weight;
         if (weight < 1) targetWeights[best - 1] = 1 - weight;
     }
@@ -180,7 +201,8 @@ internal sealed class PlayedState(Animator animator)
         defaultRate /= gaitWeight;
         // A character that walks on the spot, such as on a wheel, makes its steps at normal speed. The limits prevent
         // absurdly fast or slow steps after a push.
-        return groundSpeed < StandingSpeed ? defaultRate : Math.Clamp(groundSpeed / stride, defaultRate * 0.4f, defaultRate * 2.5f);
+        if (groundSpeed < StandingSpeed) return defaultRate;
+        return Math.Clamp(groundSpeed / stride, defaultRate * 0.4f, defaultRate * 2.5f);
 
         float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);
         float BlendedSeconds()
@@ -212,7 +234,8 @@ internal sealed class PlayedState(Animator animator)
         for (int i = 0; i < clips.Length && i < weights.Length; i++)
         {
             if (weights[i] <= 0) continue;
-            double time = !State!.FollowsGround || State.Motions[i].GaitSpeed > 0 ? Time : idleTime / Math.Max(1e-3f, clips[i].Length);
+            bool isIdle = State!.FollowsGround && State.Motions[i].GaitSpeed <= 0;
+            double time = isIdle ? idleTime / Math.Max(1e-3f, clips[i].Length) : Time;
             double fraction = loops ? time - Math.Floor(time) : Math.Clamp(time, 0, 1);
             pose.Add(mix, clips[i], (float)fraction * clips[i].Length, weight * weights[i]);
         }

@@ -40,7 +40,7 @@ public class InputModule : Component
     /// <summary>Cancels all pointers. Pressed and dragged objects are released, and nothing is clicked.</summary>
     internal void CancelPointers()
     {
-        var all = pointers.Values.ToArray();                 // a copy, because an event handler may cancel the pointers again
+        var all = pointers.Values.ToArray();                 // a copy: an event handler may cancel the pointers again
         pointers.Clear();
         foreach (var pointer in all)
         {
@@ -75,11 +75,17 @@ public class InputModule : Component
         // hover over the corner of the screen.
         hasMouse |= Input.MousePosition != Vector2.Zero || Input.MouseHeld(0);
         if (!hasMouse) return;
-        if (!pointers.TryGetValue(MouseId, out var pointer)) pointers[MouseId] = pointer = new Pointer(new PointerEvent(system) { PointerId = MouseId });
+        if (!pointers.TryGetValue(MouseId, out var pointer))
+        {
+            pointer = new Pointer(new PointerEvent(system) { PointerId = MouseId });
+            pointers[MouseId] = pointer;
+        }
         var under = Locate(system, pointer, Input.MousePosition);
         Hover(pointer.Event, under);
-        if (Input.MousePressed(0) && !Input.IsTouchClaimedAt(Input.MousePosition)) Press(system, pointer, under, Input.MouseTapCount);
-        else if (pointer.IsDown) Drag(system, pointer);
+        if (Input.MousePressed(0) && !Input.IsTouchClaimedAt(Input.MousePosition))
+            Press(system, pointer, under, Input.MouseTapCount);
+        else if (pointer.IsDown)
+            Drag(system, pointer);
         if (pointer.IsDown && !Input.MouseHeld(0)) Release(pointer, under, Input.IsMouseCanceled);
         if (Input.Scroll == Vector2.Zero) return;
         pointer.Event.ScrollDelta = Input.Scroll;
@@ -108,7 +114,10 @@ public class InputModule : Component
     public void EndOtherClicks(PointerEvent e)
     {
         foreach (var (_, other) in pointers)
-            if (other.IsDown && other.Event != e && ReferenceEquals(other.Event.ClickObject, e.ClickObject)) other.Event.EligibleForClick = false;
+        {
+            if (!other.IsDown || other.Event == e) continue;
+            if (ReferenceEquals(other.Event.ClickObject, e.ClickObject)) other.Event.EligibleForClick = false;
+        }
     }
 
     /// <summary>
@@ -116,8 +125,12 @@ public class InputModule : Component
     /// object, even if that has moved away.
     /// </summary>
     /// <remarks>For example, tapping a button that is still sliding into place presses this button.</remarks>
-    private static bool StaysOnPressedObject(EventSystem system, Pointer pointer, Vector2 position) =>
-        pointer is { IsDown: true, Event: { Dragging: false, RawPressObject: { } pressed } e } && !IsMissing(pressed) && pressed.ActiveInHierarchy && Vector2.Distance(position, e.PressPosition) < system.DragThreshold;
+    private static bool StaysOnPressedObject(EventSystem system, Pointer pointer, Vector2 position)
+    {
+        if (pointer is not { IsDown: true, Event: { Dragging: false, RawPressObject: { } pressed } e }) return false;
+        if (IsMissing(pressed) || !pressed.ActiveInHierarchy) return false;
+        return Vector2.Distance(position, e.PressPosition) < system.DragThreshold;
+    }
 
     /// <summary>
     /// Sends enter and exit events. Parents of the object under the pointer are entered, too, so that a panel is not
@@ -134,12 +147,15 @@ public class InputModule : Component
             e.FullyExited = true;
             Events.Send(left, EventKind.PointerExit, e);
         }
-        if (under is null || e.EnterObject is null) return;  // EnterObject is null if an exit handler has cancelled the pointers
+        // EnterObject is null if an exit handler has cancelled the pointers.
+        if (under is null || e.EnterObject is null) return;
         var innermostHovered = e.Hovered.Count > 0 ? e.Hovered[0] : null;
         int index = 0;
-        for (var t = under.Transform; t is not null && t.Object != innermostHovered; t = t.Parent) e.Hovered.Insert(index++, t.Object);
+        for (var t = under.Transform; t is not null && t.Object != innermostHovered; t = t.Parent)
+            e.Hovered.Insert(index++, t.Object);
         e.FullyExited = e.Reentered = false;
-        for (var t = under.Transform; t is not null && t.Object != innermostHovered; t = t.Parent) Events.Send(t.Object, EventKind.PointerEnter, e);
+        for (var t = under.Transform; t is not null && t.Object != innermostHovered; t = t.Parent)
+            Events.Send(t.Object, EventKind.PointerEnter, e);
 
         static bool IsWithin(SceneObject? inner, SceneObject outer) =>
             !IsMissing(inner) && !IsMissing(outer) && inner.Transform.IsChildOf(outer.Transform);
@@ -207,28 +223,37 @@ public class InputModule : Component
         if (e.Dragging)
         {
             // An object can't be dropped onto itself.
-            if (!isCanceled && Events.HandlerAbove(under, EventKind.Drop) is { } onto && onto != e.DragObject) Events.Send(onto, EventKind.Drop, e);
+            var onto = isCanceled ? null : Events.HandlerAbove(under, EventKind.Drop);
+            if (onto is not null && onto != e.DragObject) Events.Send(onto, EventKind.Drop, e);
             Events.Send(e.DragObject, EventKind.EndDrag, e);
         }
-        if (IsClick()) EndOtherClicks(e);                    // before PointerUp, because some controls already react to that event
+        if (IsClick()) EndOtherClicks(e);                    // some controls already react to PointerUp
         Events.Send(e.PressObject, EventKind.PointerUp, e);
         if (IsClick()) Events.Send(e.ClickObject, EventKind.PointerClick, e);
         e.LastPress = e.PressObject;
         e.PressObject = e.RawPressObject = e.ClickObject = e.DragObject = null;
         e.EligibleForClick = e.Dragging = false;
 
-        bool IsClick() => e.EligibleForClick && e.ClickObject is { } clicked && ReferenceEquals(Events.HandlerAbove(under, EventKind.PointerClick), clicked);
+        bool IsClick()
+        {
+            if (!e.EligibleForClick || e.ClickObject is not { } clicked) return false;
+            return ReferenceEquals(Events.HandlerAbove(under, EventKind.PointerClick), clicked);
+        }
     }
 
     // ---- Keys ----
 
     private void ProcessKeys(EventSystem system)
     {
-        var direction = Input.KeyHeld(Key.Left) ? MoveDirection.Left : Input.KeyHeld(Key.Right) ? MoveDirection.Right
-            : Input.KeyHeld(Key.Up) ? MoveDirection.Up : Input.KeyHeld(Key.Down) ? MoveDirection.Down : MoveDirection.None;
+        var direction = MoveDirection.None;
+        if (Input.KeyHeld(Key.Left)) direction = MoveDirection.Left;
+        else if (Input.KeyHeld(Key.Right)) direction = MoveDirection.Right;
+        else if (Input.KeyHeld(Key.Up)) direction = MoveDirection.Up;
+        else if (Input.KeyHeld(Key.Down)) direction = MoveDirection.Down;
         if (direction != MoveDirection.None && (direction != lastMove || Clock.UnscaledTime >= nextMove))
         {
-            nextMove = Clock.UnscaledTime + (direction != lastMove ? RepeatDelay : 1 / Math.Max(0.1f, ActionsPerSecond));
+            float repeatInterval = 1 / Math.Max(0.1f, ActionsPerSecond);
+            nextMove = Clock.UnscaledTime + (direction != lastMove ? RepeatDelay : repeatInterval);
             move ??= new MoveEvent(system);
             move.Renew();
             move.Direction = direction;

@@ -2,7 +2,8 @@ namespace Engine;
 
 /// <summary>The size of an element.</summary>
 /// <remarks>Values that are null are determined by the content and style of the element.</remarks>
-public readonly record struct GuiSize(float? Width = null, float? Height = null, bool? ExpandWidth = null, bool? ExpandHeight = null);
+public readonly record struct GuiSize(
+    float? Width = null, float? Height = null, bool? ExpandWidth = null, bool? ExpandHeight = null);
 
 /// <summary>
 /// Immediate-mode UI for developer tools: handlers of <see cref="Drawing"/> describe all windows again in each frame.
@@ -77,10 +78,19 @@ public static class Gui
         style ??= Skin.Window;
         int outer = currentWindow;
         currentWindow = id;
-        if (drag is { } dragged && dragged.Window == id && !isMeasuring) rect = rect with { X = rect.X + pointer.X - dragged.From.X, Y = rect.Y + pointer.Y - dragged.From.Y };
-        if (drag?.Window == id && !isMeasuring) drag = (id, pointer);
+        if (drag is { } dragged && dragged.Window == id && !isMeasuring)
+        {
+            var movement = pointer - dragged.From;
+            rect = rect with { X = rect.X + movement.X, Y = rect.Y + movement.Y };
+            drag = (id, pointer);
+        }
         Draw(rect, "", style);
-        Draw(rect with { Height = style.Padding.Top }, title, new GuiStyle(style) { Background = null, Padding = new(style.Padding.Left, style.Padding.Right, 2, 0) });
+        var titleStyle = new GuiStyle(style)
+        {
+            Background = null,
+            Padding = new(style.Padding.Left, style.Padding.Right, 2, 0)
+        };
+        Draw(rect with { Height = style.Padding.Top }, title, titleStyle);
         if (isMeasuring) windows[id] = new GuiGroup(true, style, default);
         if (windows.TryGetValue(id, out var group))
         {
@@ -101,13 +111,17 @@ public static class Gui
     /// <remarks>Call this while drawing the content of the window.</remarks>
     public static void DragWindow(Rect area)
     {
-        if (!isMeasuring && button.Pressed && pressedControl == 0 && IsInside(area, pointer)) drag = (currentWindow, pointer);
+        bool isPressed = !isMeasuring && button.Pressed && pressedControl == 0;
+        if (isPressed && IsInside(area, pointer)) drag = (currentWindow, pointer);
     }
 
     // ---- Elements in rows and columns ----
 
-    public static void Label(string text, GuiStyle? style = null, GuiSize size = default) => AddOrDraw(text, style ?? Skin.Label, size, static (rect, text, style) => Draw(rect, text, style));
-    public static void Box(string text, GuiStyle? style = null, GuiSize size = default) => AddOrDraw(text, style ?? Skin.Box, size, static (rect, text, style) => Draw(rect, text, style));
+    public static void Label(string text, GuiStyle? style = null, GuiSize size = default) =>
+        AddOrDraw(text, style ?? Skin.Label, size, Draw);
+
+    public static void Box(string text, GuiStyle? style = null, GuiSize size = default) =>
+        AddOrDraw(text, style ?? Skin.Box, size, Draw);
 
     public static bool Button(string text, GuiStyle? style = null, GuiSize size = default)
     {
@@ -138,7 +152,11 @@ public static class Gui
     public static Vector2 BeginScroll(Vector2 position, GuiStyle? style = null, GuiSize size = default)
     {
         // Without a given size, a scroll view fills the free space. The size of its content has no influence on that.
-        var rect = Begin(true, style, new GuiSize(size.Width ?? 0, size.Height ?? 0, size.ExpandWidth ?? size.Width is null, size.ExpandHeight ?? size.Height is null));
+        var rect = Begin(true, style, new GuiSize(
+            size.Width ?? 0,
+            size.Height ?? 0,
+            size.ExpandWidth ?? size.Width is null,
+            size.ExpandHeight ?? size.Height is null));
         if (isMeasuring) return position;
         var group = areas.Pop().Group;
         float hidden = Math.Max(0, group.ContentSize.Y - rect.Height);
@@ -219,9 +237,14 @@ public static class Gui
 
     private static void UpdatePointer()
     {
-        bool isTouched = Input.TouchCount > 0;
-        var position = isTouched ? Input.GetTouch(0).Position : Input.MousePosition;
-        bool held = isTouched ? Input.GetTouch(0).Phase is TouchPhase.Began or TouchPhase.Moved or TouchPhase.Stationary : Input.MouseHeld(0);
+        var position = Input.MousePosition;
+        bool held = Input.MouseHeld(0);
+        if (Input.TouchCount > 0)
+        {
+            var touch = Input.GetTouch(0);
+            position = touch.Position;
+            held = touch.Phase is TouchPhase.Began or TouchPhase.Moved or TouchPhase.Stationary;
+        }
         previousPointer = pointer;
         pointer = new Vector2(position.X, Display.Main.RenderingSize.Y - position.Y);
         button = (held, held && !button.Held, !held && button.Held);
@@ -233,7 +256,9 @@ public static class Gui
     {
         var screenRect = OnScreen(rect);
         var clip = areas.Peek().Clip;
-        areas.Push(new Area(group, Rect.Between(Vector2.Max(screenRect.Min, clip.Min), Vector2.Max(Vector2.Zero, Vector2.Min(screenRect.Max, clip.Max))), offset));
+        var min = Vector2.Max(screenRect.Min, clip.Min);
+        var max = Vector2.Max(Vector2.Zero, Vector2.Min(screenRect.Max, clip.Max));
+        areas.Push(new Area(group, Rect.Between(min, max), offset));
     }
 
     /// <summary>Converts a rectangle from the current window or scroll view to screen pixels.</summary>
@@ -244,7 +269,8 @@ public static class Gui
         return Rect.Between(min, Vector2.Transform(corner + rect.Size, Matrix));
     }
 
-    private static bool IsInside(Rect rect, Vector2 point) => OnScreen(rect).Contains(point) && areas.Peek().Clip.Contains(point);
+    private static bool IsInside(Rect rect, Vector2 point) =>
+        OnScreen(rect).Contains(point) && areas.Peek().Clip.Contains(point);
 
     private static void Draw(Rect rect, string text, GuiStyle style)
     {
@@ -263,7 +289,10 @@ public static class Gui
         {
             var (low, high) = (glyphs[i], glyphs[i + 2]);
             var min = new Vector2(MathF.Round(corner.X), MathF.Round(height - corner.Y)) + low.Position.XY() * scale;
-            renderer!.Add(new Rect(min, (high.Position - low.Position).XY() * scale), Rect.Between(low.UV, high.UV), GlyphAtlas.Shared.Texture, (Color)low.Color * Color, FlipY(areas.Peek().Clip));
+            var area = new Rect(min, (high.Position - low.Position).XY() * scale);
+            var uv = Rect.Between(low.UV, high.UV);
+            var clip = FlipY(areas.Peek().Clip);
+            renderer!.Add(area, uv, GlyphAtlas.Shared.Texture, (Color)low.Color * Color, clip);
         }
     }
 

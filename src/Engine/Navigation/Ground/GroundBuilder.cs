@@ -12,8 +12,9 @@ namespace Engine;
 /// <summary>Builds the triangles on which the centre of a walker may be.</summary>
 internal static class GroundBuilder
 {
-    private const double MinPartArea = 1;                   // square metres; smaller islands are removed, so that taps near them select reachable ground
-    private const double MaxSimplification = 0.03;          // metres by which an outline may change when it is simplified
+    /// <summary>Square metres. Smaller islands are removed, so that taps near them select reachable ground.</summary>
+    private const double MinPartArea = 1;
+    private const double MaxSimplification = 0.03;          // metres by which simplifying may change an outline
 
     // Corners are rounded to this grid when shapes are cut or merged. Otherwise, the borders of areas might not end
     // exactly on the outlines of the ground.
@@ -23,31 +24,45 @@ internal static class GroundBuilder
     // slower. Very long points are cut off.
     private static readonly BufferParameters corners = new(2, EndCapStyle.Flat, JoinStyle.Mitre, 1.15);
 
-    public static Ground Build(Vector2[] outline, IEnumerable<Vector2[]> obstacles, IReadOnlyList<(Vector2[] Outline, int Area)> areas, float radius)
+    public static Ground Build(
+        Vector2[] outline,
+        IEnumerable<Vector2[]> obstacles,
+        IReadOnlyList<(Vector2[] Outline, int Area)> areas,
+        float radius)
     {
         if (Shape(outline) is not { } ground) return new Ground([], []);
         // The centre of a walker stays away from the outline and from permanent obstacles by the radius of the walker.
         var free = BufferOp.Buffer(ground, -radius, corners);
         // Grows all obstacles in one operation. Where they are close together, this is far faster than growing each one
         // and merging the results.
-        var blocked = BufferOp.Buffer(factory.BuildGeometry([.. obstacles.Select(Shape).OfType<Geometry>().SelectMany(Parts)]), radius, corners);
+        var obstacleParts = obstacles.Select(Shape).OfType<Geometry>().SelectMany(Parts);
+        var blocked = BufferOp.Buffer(factory.BuildGeometry([.. obstacleParts]), radius, corners);
         free = OverlayNG.Overlay(free, blocked, SpatialFunction.Difference, grid);
         free = TopologyPreservingSimplifier.Simplify(free, MaxSimplification);
         free = factory.BuildGeometry([.. Parts(free).Where(part => part.Area >= MinPartArea)]);
         if (free.IsEmpty) return new Ground([], []);
 
-        var shapedAreas = areas.Select(area => (Shape: Shape(area.Outline), area.Area)).Where(area => area.Shape is not null).ToArray();
+        var allAreas = areas.Select(static area => (Shape: Shape(area.Outline), area.Area));
+        var shapedAreas = allAreas.Where(static area => area.Shape is not null).ToArray();
         var inside = new IndexedPointInAreaLocator(free);
         var points = new List<Vector2>();
         var pointIndices = new Dictionary<(double, double), int>();
         var triangles = new List<Ground.Triangle>();
-        foreach (var face in shapedAreas.Length == 0 ? Parts(free) : Faces(free, shapedAreas.Select(area => area.Shape!)))
+        var faces = shapedAreas.Length == 0 ? Parts(free) : Faces(free, shapedAreas.Select(static area => area.Shape!));
+        foreach (var face in faces)
         {
             var middle = face.InteriorPoint;
-            if (inside.Locate(middle.Coordinate) != NetTopologySuite.Geometries.Location.Interior) continue;        // this polygon is a hole in the ground
+            bool isHole = inside.Locate(middle.Coordinate) != NetTopologySuite.Geometries.Location.Interior;
+            if (isHole) continue;
             int area = shapedAreas.LastOrDefault(entry => entry.Shape!.Contains(middle)).Area;
             foreach (var triangle in new PolygonTriangulator(face).GetTriangles())
-                triangles.Add(new(Point(triangle.GetCoordinate(0)), Point(triangle.GetCoordinate(1)), Point(triangle.GetCoordinate(2)), area));
+            {
+                triangles.Add(new(
+                    Point(triangle.GetCoordinate(0)),
+                    Point(triangle.GetCoordinate(1)),
+                    Point(triangle.GetCoordinate(2)),
+                    area));
+            }
         }
         DelaunayRefiner.Improve(points, triangles);
         return new Ground([.. points], [.. triangles]);
@@ -73,7 +88,8 @@ internal static class GroundBuilder
     private static IEnumerable<Polygon> Faces(Geometry free, IEnumerable<Geometry> areas)
     {
         var lines = new List<Geometry> { free.Boundary };
-        lines.AddRange(areas.Select(area => OverlayNG.Overlay(area.Boundary, free, SpatialFunction.Intersection, grid)));
+        foreach (var area in areas)
+            lines.Add(OverlayNG.Overlay(area.Boundary, free, SpatialFunction.Intersection, grid));
         var faces = new Polygonizer();
         faces.Add(UnaryUnionNG.Union(lines, factory, grid));
         return faces.GetPolygons().Cast<Polygon>();
@@ -83,8 +99,10 @@ internal static class GroundBuilder
     /// <remarks>An outline that crosses itself is repaired. Returns null for an outline without an area.</remarks>
     private static Geometry? Shape(Vector2[] outline)
     {
-        if (outline.Length < 3 || outline.Any(point => !float.IsFinite(point.X) || !float.IsFinite(point.Y))) return null;
-        Geometry shape = factory.CreatePolygon([.. outline.Append(outline[0]).Select(point => new Coordinate(point.X, point.Y))]);
+        bool isValid = outline.All(static point => float.IsFinite(point.X) && float.IsFinite(point.Y));
+        if (outline.Length < 3 || !isValid) return null;
+        var closed = outline.Append(outline[0]);
+        Geometry shape = factory.CreatePolygon([.. closed.Select(static point => new Coordinate(point.X, point.Y))]);
         if (!shape.IsValid) shape = shape.Buffer(0);
         return shape.Area > 0 ? shape : null;
     }

@@ -19,13 +19,14 @@ internal sealed class Body
     private const float MaxPushSpeed = 20, MinBounceSpeed = 0.6f;
     // Metres and seconds. A body is stuck if it has kept moving for StuckTime, but has stayed within StuckDistance.
     private const float StuckDistance = 0.5f, StuckTime = 2;
-    private const float MaxStuckTime = 15;                   // seconds after which a stuck body comes to rest; a ball that rolls to and fro in a hollow needs less
+    private const float MaxStuckTime = 15;                  // seconds; longer than a ball needs to rest in a hollow
     // Radians per second and metres per second. Slower bodies count as being at rest.
     private static readonly (float, float) restSpeeds = (0.2f, 0.05f), stuckRestSpeeds = (20, 3);
 
-    private Vector3 center;                                 // centre of mass, relative to the object's position and rotation
-    private Vector3 lastPosition, targetPosition;           // the centre of mass after the last physics step, and the position to which code has moved it since then
-    private int transformVersion = -1;                      // version of the transform that was last passed to the solver
+    private Vector3 center;                                 // centre of mass, in the local space of the object
+    private Vector3 lastPosition;                           // of the centre of mass after the last physics step
+    private Vector3 targetPosition;                         // to which code has moved it since then
+    private int transformVersion = -1;                      // of the transform that was last passed to the solver
     private Vector3 progressPosition;
     private double progressTime, lastMotionTime;
 
@@ -68,9 +69,11 @@ internal sealed class Body
     {
         (Transform, Rigidbody, Solver) = (transform, rigidbody, solver);
         solver.Tag = this;
-        solver.MotionType = rigidbody is null ? MotionType.Static : rigidbody.Kinematic ? MotionType.Kinematic : MotionType.Dynamic;
-        // Damping slows down rolling objects until they stop, as on felt or carpet. Without it they would roll forever.
-        solver.Damping = (0.002f, 0.03f);                   // fractions of the linear and the angular velocity that are lost in each step
+        solver.MotionType = MotionType.Static;
+        if (rigidbody is not null) solver.MotionType = rigidbody.Kinematic ? MotionType.Kinematic : MotionType.Dynamic;
+        // In each step, a body loses these fractions of its linear and angular velocity. So rolling objects slow down
+        // until they stop, as on felt or carpet.
+        solver.Damping = (0.002f, 0.03f);
         solver.DeactivationThreshold = restSpeeds;
         // Deactivate bodies after a short time, because inactive bodies cost no time. A stage loads hundreds of
         // objects, and nearly all of them are at rest from the start.
@@ -82,8 +85,11 @@ internal sealed class Body
 
     // ---- Shapes ----
 
-    public (Vector3 Position, Quaternion Rotation) ToLocal(Vector3 worldPosition, Quaternion worldRotation) =>
-        (Transform.DirectionToLocal(worldPosition - Transform.VisualPosition) - center, Quaternion.Conjugate(Transform.VisualRotation) * worldRotation);
+    public (Vector3 Position, Quaternion Rotation) ToLocal(Vector3 worldPosition, Quaternion worldRotation)
+    {
+        var offset = Transform.DirectionToLocal(worldPosition - Transform.VisualPosition);
+        return (offset - center, Quaternion.Conjugate(Transform.VisualRotation) * worldRotation);
+    }
 
     /// <summary>Updates the shape of a collider.</summary>
     /// <remarks>If the collider belongs to another body or to none, it is moved to this one.</remarks>
@@ -145,7 +151,8 @@ internal sealed class Body
         transformVersion = Transform.Version;
         // The visual offset of a dynamic body is ignored. Otherwise a hop would lift the body itself, and the body
         // would start to fall.
-        var (position, rotation) = IsDynamic ? (Transform.Position, Transform.Rotation) : (Transform.VisualPosition, Transform.VisualRotation);
+        var position = IsDynamic ? Transform.Position : Transform.VisualPosition;
+        var rotation = IsDynamic ? Transform.Rotation : Transform.VisualRotation;
         targetPosition = position + Vector3.Transform(center, rotation);
         if (Solver.Orientation != (JQuaternion)rotation) Solver.Orientation = rotation;
     }
@@ -182,11 +189,17 @@ internal sealed class Body
     {
         bool hasRested = Physics.Time - lastMotionTime > Physics.Step * 1.5f;
         lastMotionTime = Physics.Time;
-        if (hasRested || Vector3.Distance(progressPosition, Solver.Position) > StuckDistance) (progressPosition, progressTime) = (Solver.Position, lastMotionTime);
-        IsStuck = lastMotionTime - progressTime > StuckTime;
+        if (hasRested || Vector3.Distance(progressPosition, Solver.Position) > StuckDistance)
+        {
+            progressPosition = Solver.Position;
+            progressTime = lastMotionTime;
+        }
+        double stuckSeconds = lastMotionTime - progressTime;
+        IsStuck = stuckSeconds > StuckTime;
         // For example, a ball that is caught by the thin rope of a railing would tremble and turn there forever. But a
         // hanging object may swing.
-        Solver.DeactivationThreshold = lastMotionTime - progressTime > MaxStuckTime && Solver.Constraints.Count == 0 ? stuckRestSpeeds : restSpeeds;
+        bool mustRest = stuckSeconds > MaxStuckTime && Solver.Constraints.Count == 0;
+        Solver.DeactivationThreshold = mustRest ? stuckRestSpeeds : restSpeeds;
     }
 
     /// <summary>
@@ -214,7 +227,7 @@ internal sealed class Body
             return;
         }
         ApplyGoal();
-        if (Solver.MotionType == MotionType.Kinematic && Solver.Velocity != JVector.Zero) Solver.Velocity = JVector.Zero;
+        StopKinematic();
 
         bool IsSolid()
         {
@@ -232,6 +245,12 @@ internal sealed class Body
     public void Stop()
     {
         Velocity = Vector3.Zero;
-        if (Solver.MotionType == MotionType.Kinematic && Solver.Velocity != JVector.Zero) Solver.Velocity = JVector.Zero;
+        StopKinematic();
+    }
+
+    private void StopKinematic()
+    {
+        if (Solver.MotionType == MotionType.Kinematic && Solver.Velocity != JVector.Zero)
+            Solver.Velocity = JVector.Zero;
     }
 }

@@ -31,7 +31,7 @@ public sealed class ParticleSystem : Renderer
 
     private readonly Mesh mesh = new() { Name = "Particles", PartEnds = [0] };
     private Particle[] particles = [];
-    private float emissionRemainder;                        // fraction of a particle that is carried over to the next frame
+    private float emissionRemainder;                        // fraction of a particle, for the next frame
     private bool isEmitting;
     private int builtFrame = -1;
     private int playFrame;                                  // frame in which Play was called last
@@ -120,7 +120,8 @@ public sealed class ParticleSystem : Renderer
     {
         // If an effect that doesn't loop is still running, for example after an earlier tap, start it again. Its
         // existing particles stay.
-        if (!isEmitting || !Loops && !IsPaused && FrameLoop.FrameCount > playFrame + 1) (Time, emissionRemainder) = (0, 0);
+        bool isStartedAgain = !Loops && !IsPaused && FrameLoop.FrameCount > playFrame + 1;
+        if (!isEmitting || isStartedAgain) Time = emissionRemainder = 0;
         // Calls in consecutive frames count as one call, so they don't start the effect again and again.
         playFrame = FrameLoop.FrameCount;
         (isEmitting, IsPaused) = (true, false);
@@ -170,7 +171,11 @@ public sealed class ParticleSystem : Renderer
     {
         count = Math.Min(count, MaxCount - Count);
         if (count <= 0) return;
-        if (particles.Length < Count + count) Array.Resize(ref particles, Math.Min(MaxCount, Math.Max(16, (Count + count) * 3 / 2)));
+        if (particles.Length < Count + count)
+        {
+            int capacity = Math.Max(16, (Count + count) * 3 / 2);
+            Array.Resize(ref particles, Math.Min(MaxCount, capacity));
+        }
         float scale = Math.Abs(Transform.WorldScale.X);
         for (int i = 0; i < count; i++) particles[Count++] = Make(scale);
     }
@@ -228,7 +233,7 @@ public sealed class ParticleSystem : Renderer
         else if (Duration > 0)
         {
             Time -= Duration;
-            EmitBursts(0, Time - StartDelay);                // the next cycle has already begun, so emit its first bursts
+            EmitBursts(0, Time - StartDelay);                // the next cycle has already begun
         }
     }
 
@@ -264,7 +269,7 @@ public sealed class ParticleSystem : Renderer
         var (position, direction) = Shape switch
         {
             EmissionShape.Sphere => OnSphere() is var p ? (p * MathF.Cbrt(NextFloat()), p) : default,
-            EmissionShape.Box => (new Vector3(NextFloat(), NextFloat(), NextFloat()) - new Vector3(0.5f), Vector3.UnitZ),
+            EmissionShape.Box => (InBox(), Vector3.UnitZ),
             EmissionShape.Circle => OnCircle() is var p ? (p, p) : default,
             EmissionShape.Cone => InCone(),
             _ => (Vector3.Zero, Vector3.UnitZ)
@@ -273,10 +278,21 @@ public sealed class ParticleSystem : Renderer
         {
             Position = Transform.ToWorld(ShapePosition + position * ShapeScale),
             Velocity = Transform.DirectionToWorld(direction) * Between(StartSpeed) * scale,
-            Lifetime = Between(StartLifetime), Size = Between(StartSize) * scale,
-            Angle = Between(StartAngle) * Maths.ToRadians, Spin = Between(Spin) * Maths.ToRadians,
-            Color = StartColors.Length == 0 ? Color.White : StartColors[Math.Min(StartColors.Length - 1, (int)(NextFloat() * StartColors.Length))]
+            Lifetime = Between(StartLifetime),
+            Size = Between(StartSize) * scale,
+            Angle = Between(StartAngle) * Maths.ToRadians,
+            Spin = Between(Spin) * Maths.ToRadians,
+            Color = ChooseColor()
         };
+    }
+
+    private Vector3 InBox() => new Vector3(NextFloat(), NextFloat(), NextFloat()) - new Vector3(0.5f);
+
+    private Color ChooseColor()
+    {
+        if (StartColors.Length == 0) return Color.White;
+        int index = (int)(NextFloat() * StartColors.Length);
+        return StartColors[Math.Min(StartColors.Length - 1, index)];
     }
 
     /// <summary>
@@ -343,8 +359,13 @@ public sealed class ParticleSystem : Renderer
             float size = particle.Size * (SizeOverLife?.At(life) ?? 1) / 2;
             var (sin, cos) = MathF.SinCos(particle.Angle);
             Vector2 across = new Vector2(cos, sin) * size, up = new Vector2(-sin, cos) * size;
-            var color = AlphaOverLife is null ? particle.Color : particle.Color with { A = (byte)(particle.Color.A * Math.Clamp(AlphaOverLife.At(life), 0, 1)) };
-            (corners[vertex], corners[vertex + 1], corners[vertex + 2], corners[vertex + 3]) = (-across - up, up - across, across + up, across - up);
+            var color = particle.Color;
+            if (AlphaOverLife is not null)
+                color = color with { A = (byte)(color.A * Math.Clamp(AlphaOverLife.At(life), 0, 1)) };
+            corners[vertex] = -across - up;
+            corners[vertex + 1] = up - across;
+            corners[vertex + 2] = across + up;
+            corners[vertex + 3] = across - up;
             for (int corner = vertex; corner < vertex + 4; corner++)
             {
                 var position = particle.Position;
@@ -376,7 +397,8 @@ public sealed class ParticleSystem : Renderer
         var dot = new Texture(size, size) { Name = "Dot" };
         for (int i = 0; i < size * size; i++)
         {
-            float distance = new Vector2(i % size + 0.5f - size / 2f, i / size + 0.5f - size / 2f).Length() / (size / 2f);
+            var offset = new Vector2(i % size + 0.5f - size / 2f, i / size + 0.5f - size / 2f);
+            float distance = offset.Length() / (size / 2f);
             dot.Pixels[i] = Color.White.WithAlpha(Math.Clamp((1 - distance) * 3, 0, 1));
         }
         return dot;
@@ -392,7 +414,13 @@ internal static class Quads
     public static Vector2[] Uv(int count)
     {
         var uv = new Vector2[count * 4];
-        for (int i = 0; i < uv.Length; i += 4) (uv[i], uv[i + 1], uv[i + 2], uv[i + 3]) = (new(0, 0), new(0, 1), new(1, 1), new(1, 0));
+        for (int i = 0; i < uv.Length; i += 4)
+        {
+            uv[i] = new(0, 0);
+            uv[i + 1] = new(0, 1);
+            uv[i + 2] = new(1, 1);
+            uv[i + 3] = new(1, 0);
+        }
         return uv;
     }
 
@@ -400,7 +428,10 @@ internal static class Quads
     {
         var triangles = new int[count * 6];
         for (int i = 0, corner = 0; i < triangles.Length; i += 6, corner += 4)
-            (triangles[i], triangles[i + 1], triangles[i + 2], triangles[i + 3], triangles[i + 4], triangles[i + 5]) = (corner, corner + 1, corner + 2, corner, corner + 2, corner + 3);
+        {
+            ReadOnlySpan<int> quad = [corner, corner + 1, corner + 2, corner, corner + 2, corner + 3];
+            quad.CopyTo(triangles.AsSpan(i));
+        }
         return triangles;
     }
 }
