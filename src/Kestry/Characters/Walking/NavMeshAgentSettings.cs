@@ -66,12 +66,27 @@ public sealed class NavMeshAgentSettings : INavMeshAgentSettings
     public NavMeshAgentSettings(INavMeshAgentSettings settings)
     {
         ArgumentNullException.ThrowIfNull(settings);
-        (Acceleration, AgentTypeID, AngularSpeed, AreaMask) = (settings.Acceleration, settings.AgentTypeID, settings.AngularSpeed, settings.AreaMask);
-        (AutoBraking, AutoRepath, AutoTraverseOffMeshLink) = (settings.AutoBraking, settings.AutoRepath, settings.AutoTraverseOffMeshLink);
-        (AvoidancePriority, BaseOffset, Height, ObstacleAvoidanceType) = (settings.AvoidancePriority, settings.BaseOffset, settings.Height, settings.ObstacleAvoidanceType);
-        (Radius, Speed, StoppingDistance) = (settings.Radius, settings.Speed, settings.StoppingDistance);
-        (UpdatePosition, UpdateRotation, UpdateUpAxis) = (settings.UpdatePosition, settings.UpdateRotation, settings.UpdateUpAxis);
-        (Destination, IsStopped, NextPosition, Velocity) = (settings.Destination, settings.IsStopped, settings.NextPosition, settings.Velocity);
+        Acceleration = settings.Acceleration;
+        AgentTypeID = settings.AgentTypeID;
+        AngularSpeed = settings.AngularSpeed;
+        AreaMask = settings.AreaMask;
+        AutoBraking = settings.AutoBraking;
+        AutoRepath = settings.AutoRepath;
+        AutoTraverseOffMeshLink = settings.AutoTraverseOffMeshLink;
+        AvoidancePriority = settings.AvoidancePriority;
+        BaseOffset = settings.BaseOffset;
+        Height = settings.Height;
+        ObstacleAvoidanceType = settings.ObstacleAvoidanceType;
+        Radius = settings.Radius;
+        Speed = settings.Speed;
+        StoppingDistance = settings.StoppingDistance;
+        UpdatePosition = settings.UpdatePosition;
+        UpdateRotation = settings.UpdateRotation;
+        UpdateUpAxis = settings.UpdateUpAxis;
+        Destination = settings.Destination;
+        IsStopped = settings.IsStopped;
+        NextPosition = settings.NextPosition;
+        Velocity = settings.Velocity;
     }
 
     public NavMeshAgentSettings(Navigator agent) => Read(agent, false);
@@ -79,23 +94,55 @@ public sealed class NavMeshAgentSettings : INavMeshAgentSettings
     public void Read(Navigator agent, bool includeState)
     {
         Check(agent);
-        (Acceleration, AgentTypeID, AngularSpeed, AreaMask) = (agent.Acceleration, agent.AgentTypeID, agent.AngularSpeed, agent.AreaMask);
-        (AutoBraking, AutoRepath, AutoTraverseOffMeshLink) = (agent.AutoBraking, agent.AutoRepath, agent.AutoTraverseOffMeshLink);
-        (AvoidancePriority, BaseOffset, Height, ObstacleAvoidanceType) = (agent.AvoidancePriority, agent.BaseOffset, agent.Height, agent.ObstacleAvoidanceType);
-        (Radius, Speed, StoppingDistance) = (agent.Radius, agent.Speed, agent.StoppingDistance);
-        (UpdatePosition, UpdateRotation, UpdateUpAxis) = (agent.UpdatePosition, agent.UpdateRotation, agent.UpdateUpAxis);
-        if (includeState) (Destination, IsStopped, NextPosition, Velocity) = (agent.Destination, agent.IsStopped, agent.NextPosition, agent.Velocity);
+        Acceleration = agent.Acceleration;
+        AgentTypeID = agent.AgentTypeID;
+        AngularSpeed = agent.AngularSpeed;
+        AreaMask = agent.AreaMask;
+        AutoBraking = agent.AutoBraking;
+        AutoRepath = agent.AutoRepath;
+        AutoTraverseOffMeshLink = agent.AutoTraverseOffMeshLink;
+        AvoidancePriority = agent.AvoidancePriority;
+        BaseOffset = agent.BaseOffset;
+        Height = agent.Height;
+        ObstacleAvoidanceType = agent.ObstacleAvoidanceType;
+        Radius = agent.Radius;
+        Speed = agent.Speed;
+        StoppingDistance = agent.StoppingDistance;
+        UpdatePosition = agent.UpdatePosition;
+        UpdateRotation = agent.UpdateRotation;
+        UpdateUpAxis = agent.UpdateUpAxis;
+        if (!includeState) return;
+        Destination = agent.Destination;
+        IsStopped = agent.IsStopped;
+        NextPosition = agent.NextPosition;
+        Velocity = agent.Velocity;
     }
 
     public void Write(Navigator agent, bool includeState)
     {
         Check(agent);
-        (agent.Acceleration, agent.AgentTypeID, agent.AngularSpeed, agent.AreaMask) = (Acceleration, AgentTypeID, AngularSpeed, AreaMask);
-        (agent.AutoBraking, agent.AutoRepath, agent.AutoTraverseOffMeshLink) = (AutoBraking, AutoRepath, AutoTraverseOffMeshLink);
-        (agent.AvoidancePriority, agent.BaseOffset, agent.Height, agent.ObstacleAvoidanceType) = (AvoidancePriority, BaseOffset, Height, ObstacleAvoidanceType);
-        (agent.Radius, agent.Speed, agent.StoppingDistance) = (Radius, Speed, StoppingDistance);
-        (agent.UpdatePosition, agent.UpdateRotation, agent.UpdateUpAxis) = (UpdatePosition, UpdateRotation, UpdateUpAxis);
-        if (includeState) (agent.Destination, agent.IsStopped, agent.NextPosition, agent.Velocity) = (Destination, IsStopped, NextPosition, Velocity);
+        agent.Acceleration = Acceleration;
+        agent.AgentTypeID = AgentTypeID;
+        agent.AngularSpeed = AngularSpeed;
+        agent.AreaMask = AreaMask;
+        agent.AutoBraking = AutoBraking;
+        agent.AutoRepath = AutoRepath;
+        agent.AutoTraverseOffMeshLink = AutoTraverseOffMeshLink;
+        agent.AvoidancePriority = AvoidancePriority;
+        agent.BaseOffset = BaseOffset;
+        agent.Height = Height;
+        agent.ObstacleAvoidanceType = ObstacleAvoidanceType;
+        agent.Radius = Radius;
+        agent.Speed = Speed;
+        agent.StoppingDistance = StoppingDistance;
+        agent.UpdatePosition = UpdatePosition;
+        agent.UpdateRotation = UpdateRotation;
+        agent.UpdateUpAxis = UpdateUpAxis;
+        if (!includeState) return;
+        agent.Destination = Destination;
+        agent.IsStopped = IsStopped;
+        agent.NextPosition = NextPosition;
+        agent.Velocity = Velocity;
     }
 
     private static void Check(Navigator agent)
@@ -105,10 +152,15 @@ public sealed class NavMeshAgentSettings : INavMeshAgentSettings
 }
 
 /// <summary>Changes the settings of a navigator. Reverting the command restores the previous settings.</summary>
-public sealed class SetNavMeshAgentSettingsCommand(Navigator receiver, INavMeshAgentSettings value) : SetValueCommand<Navigator, INavMeshAgentSettings>(receiver, value)
+public sealed class SetNavMeshAgentSettingsCommand(Navigator receiver, INavMeshAgentSettings value)
+    : SetValueCommand<Navigator, INavMeshAgentSettings>(receiver, value)
 {
-    protected override INavMeshAgentSettings GetValue(Navigator? receiver) => new NavMeshAgentSettings(ThrowIfMissing(receiver));
-    protected override void SetValue(Navigator? receiver, INavMeshAgentSettings? value) => value?.Write(ThrowIfMissing(receiver), false);
+    protected override INavMeshAgentSettings GetValue(Navigator? receiver) =>
+        new NavMeshAgentSettings(ThrowIfMissing(receiver));
 
-    private static Navigator ThrowIfMissing(Navigator? receiver) => EngineObject.IsMissing(receiver) ? throw new ArgumentNullException(nameof(receiver)) : receiver;
+    protected override void SetValue(Navigator? receiver, INavMeshAgentSettings? value) =>
+        value?.Write(ThrowIfMissing(receiver), false);
+
+    private static Navigator ThrowIfMissing(Navigator? receiver) =>
+        EngineObject.IsMissing(receiver) ? throw new ArgumentNullException(nameof(receiver)) : receiver;
 }

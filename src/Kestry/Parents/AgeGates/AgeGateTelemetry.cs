@@ -24,9 +24,12 @@ namespace Kestry.AgeGates
         /// </remarks>
         public static class Keys
         {
-            public const string EntryPoint = "entry_point", EntryPointDetails = "entry_point_details", AppName = "app_name", HubType = "hub_type";
-            public const string CreativeName = "creative_name", ParentPositionNumber = "parent_position_number", AppCurrentlyInstalled = "app_currently_installed";
-            public const string Duration = "duration", CloseReason = "close_reason", Attempts = "attempts", AttemptResult = "attempt_result", GateType = "gate_type";
+            public const string EntryPoint = "entry_point", EntryPointDetails = "entry_point_details";
+            public const string AppName = "app_name", AppCurrentlyInstalled = "app_currently_installed";
+            public const string HubType = "hub_type", CreativeName = "creative_name";
+            public const string ParentPositionNumber = "parent_position_number";
+            public const string Duration = "duration", CloseReason = "close_reason";
+            public const string Attempts = "attempts", AttemptResult = "attempt_result", GateType = "gate_type";
             public const string Attempt1CorrectAnswer = "attempt1_correct_answer", Attempt1Images = "attempt1_images";
             public const string Attempt2CorrectAnswer = "attempt2_correct_answer", Attempt2Images = "attempt2_images";
             public const string AttemptImages = "attempt_images", AttemptCorrectAnswer = "attempt_correct_answer";
@@ -58,15 +61,22 @@ namespace Kestry.AgeGates
         public static void AddProperty(string key, string value) => s_properties[key] = value;
         public static void ClearAgeGateTelemetry() => s_properties.Clear();
         /// <param name="listOfInstalledApps">Names, separated by commas.</param>
-        public static void SetListOfInstalledApps(string listOfInstalledApps) => s_listOfInstalledApps = listOfInstalledApps ?? "";
+        public static void SetListOfInstalledApps(string listOfInstalledApps) =>
+            s_listOfInstalledApps = listOfInstalledApps ?? "";
 
-        public static string IsAppInstalled(string? app) => !string.IsNullOrEmpty(app) && s_listOfInstalledApps.Split(',').Contains(app) ? "true" : "false";
+        public static string IsAppInstalled(string? app)
+        {
+            bool isInstalled = !string.IsNullOrEmpty(app) && s_listOfInstalledApps.Split(',').Contains(app);
+            return isInstalled ? "true" : "false";
+        }
 
         /// <summary>Reports an age gate that leads out of this app.</summary>
         public static void OpenExitGate()
         {
             UpdateAppInstalled();
-            Send("OpenExitGate", Keys.EntryPoint, Keys.EntryPointDetails, Keys.AppName, Keys.HubType, Keys.CreativeName, Keys.AppCurrentlyInstalled);
+            Send("OpenExitGate",
+                Keys.EntryPoint, Keys.EntryPointDetails,
+                Keys.AppName, Keys.HubType, Keys.CreativeName, Keys.AppCurrentlyInstalled);
         }
 
         public static void CloseExitGate()
@@ -75,8 +85,11 @@ namespace Kestry.AgeGates
             s_properties.TryAdd(Keys.Attempts, Values.Zero);
             UpdateAppInstalled();
             Send("CloseExitGate",
-                Keys.EntryPoint, Keys.EntryPointDetails, Keys.AppName, Keys.HubType, Keys.CreativeName, Keys.Attempts, Keys.Attempt1CorrectAnswer, Keys.Attempt1Images,
-                Keys.Attempt2CorrectAnswer, Keys.Attempt2Images, Keys.ParentPositionNumber, Keys.AppCurrentlyInstalled, Keys.Duration, Keys.CloseReason);
+                Keys.EntryPoint, Keys.EntryPointDetails,
+                Keys.AppName, Keys.HubType, Keys.CreativeName,
+                Keys.Attempts, Keys.Attempt1CorrectAnswer, Keys.Attempt1Images,
+                Keys.Attempt2CorrectAnswer, Keys.Attempt2Images,
+                Keys.ParentPositionNumber, Keys.AppCurrentlyInstalled, Keys.Duration, Keys.CloseReason);
         }
 
         /// <param name="eventParameters">
@@ -86,16 +99,22 @@ namespace Kestry.AgeGates
         {
             s_properties.TryAdd(Keys.Attempts, Values.Zero);
             s_properties.TryAdd(Keys.EntryPointDetails, Values.NotApplicable);
-            foreach (var key in (string[])[Keys.AttemptImages, Keys.AttemptCorrectAnswer, Keys.HubType, Keys.CreativeName, Keys.AppName]) s_properties.TryAdd(key, Values.NotCrossPromo);
-            if (s_properties[Keys.AppName] is Values.Settings or Values.Store) s_properties[Keys.AppCurrentlyInstalled] = Values.NotApplicable;
-            else UpdateAppInstalled();
+            string[] promotionKeys =
+                [Keys.AttemptImages, Keys.AttemptCorrectAnswer, Keys.HubType, Keys.CreativeName, Keys.AppName];
+            foreach (var key in promotionKeys) s_properties.TryAdd(key, Values.NotCrossPromo);
+            if (s_properties[Keys.AppName] is Values.Settings or Values.Store)
+                s_properties[Keys.AppCurrentlyInstalled] = Values.NotApplicable;
+            else
+                UpdateAppInstalled();
             Send("AttemptGate",
-                Keys.EntryPoint, Keys.EntryPointDetails, Keys.GateType, Keys.AppName, Keys.Attempts, Keys.AttemptImages, Keys.AttemptCorrectAnswer, Keys.HubType, Keys.CreativeName,
-                Keys.AppCurrentlyInstalled, Keys.Duration, Keys.AttemptResult);
+                Keys.EntryPoint, Keys.EntryPointDetails, Keys.GateType, Keys.AppName,
+                Keys.Attempts, Keys.AttemptImages, Keys.AttemptCorrectAnswer,
+                Keys.HubType, Keys.CreativeName, Keys.AppCurrentlyInstalled, Keys.Duration, Keys.AttemptResult);
             Guard.Raise(OnAttemptGateEvent, s_properties[Keys.Attempts]);
         }
 
-        private static void UpdateAppInstalled() => s_properties[Keys.AppCurrentlyInstalled] = IsAppInstalled(s_properties.GetValueOrDefault(Keys.AppName));
+        private static void UpdateAppInstalled() =>
+            s_properties[Keys.AppCurrentlyInstalled] = IsAppInstalled(s_properties.GetValueOrDefault(Keys.AppName));
 
         private static void Send(string eventName, params ReadOnlySpan<string> keys)
         {
@@ -117,7 +136,13 @@ namespace Kestry.AgeGates.Telemetry
         /// <param name="telemetryLocation">
         /// The beginning of the event's full name, such as "Map" in "Map.AgeGate.Age.Closed".
         /// </param>
-        public static void LogResult(string contextName, string? location, AgeGateChallengeType challengeType, AgeGateChallengeResult result, int failedAttempts, string? telemetryLocation)
+        public static void LogResult(
+            string contextName,
+            string? location,
+            AgeGateChallengeType challengeType,
+            AgeGateChallengeResult result,
+            int failedAttempts,
+            string? telemetryLocation)
         {
             var resultName = result switch
             {
@@ -126,15 +151,24 @@ namespace Kestry.AgeGates.Telemetry
                 AgeGateChallengeResult.Cancelled => "Closed",
                 _ => null
             };
-            if (resultName is not null) LogResultEvent(contextName, location, challengeType, resultName, failedAttempts, telemetryLocation);
-            if (challengeType != AgeGateChallengeType.Age || SaveManager.Instance.ContainsKey(MixedGateTelemetrySentKey)) return;
+            if (resultName is not null)
+                LogResultEvent(contextName, location, challengeType, resultName, failedAttempts, telemetryLocation);
+            if (challengeType != AgeGateChallengeType.Age) return;
+            if (SaveManager.Instance.ContainsKey(MixedGateTelemetrySentKey)) return;
             SaveManager.Instance.Save(MixedGateTelemetrySentKey, true);
             LogMixedGateEvents();
         }
 
-        public static void LogResultEvent(string contextName, string? location, AgeGateChallengeType challengeType, string? result, int failedAttempts, string? telemetryLocation)
+        public static void LogResultEvent(
+            string contextName,
+            string? location,
+            AgeGateChallengeType challengeType,
+            string? result,
+            int failedAttempts,
+            string? telemetryLocation)
         {
-            var telemetryEvent = new TelemetryEvent(contextName.Contains("AgeGate", StringComparison.Ordinal) ? "AgeGate" : contextName);
+            bool isAgeGate = contextName.Contains("AgeGate", StringComparison.Ordinal);
+            var telemetryEvent = new TelemetryEvent(isAgeGate ? "AgeGate" : contextName);
             if (!string.IsNullOrEmpty(location)) telemetryEvent.AddParameter("Location", location);
             if (!string.IsNullOrEmpty(result)) telemetryEvent.AddParameter("Age Gate Result", result);
             telemetryEvent.AddParameter("Failed Attempts", failedAttempts.ToString(CultureInfo.InvariantCulture));

@@ -22,7 +22,12 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 {
     /// <summary>An action that was triggered while another one was running.</summary>
     /// <remarks>If <c>ViewNode</c> is set, the action only runs in that view.</remarks>
-    private sealed record QueuedAction(string Key, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? ViewNode);
+    private sealed record QueuedAction(
+        string Key,
+        Dictionary<string, object?>? Parameters,
+        OnViewDisplayed? Displayed,
+        LoadMode Mode,
+        ViewNode? ViewNode);
 
     private readonly List<View> _viewStack = [];             // the last view is on top
     private readonly List<QueuedAction> _queuedActions = [];
@@ -80,17 +85,23 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     /// <remarks>Call this shortly before the action, while something else covers the screen.</remarks>
     public void Preload(string actionKey)
     {
-        if (FindAction(actionKey)?.View is { } target && Views.GetValueOrDefault(target)?.Name is { } scene) Scene.Preload(scene);
+        if (FindAction(actionKey)?.View is not { } target) return;
+        if (Views.GetValueOrDefault(target)?.Name is { } scene) Scene.Preload(scene);
     }
 
     /// <summary>Returns true if the current view can trigger the action.</summary>
     public bool HasAction(string actionKey) => FindAction(actionKey) is not null;
 
-    private ActionNode? FindAction(string key, ViewNode? view = null) => (view ?? CurrentViewNode)?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
+    private ActionNode? FindAction(string key, ViewNode? view = null) =>
+        (view ?? CurrentViewNode)?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
 
     /// <summary>Called with "PORTRAIT" when the device has been turned upright.</summary>
     /// <remarks>Any other message means landscape.</remarks>
-    public void OnOrientationChange(string message) => Guard.Raise(OrientationChanged, message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
+    public void OnOrientationChange(string message)
+    {
+        bool isUpright = message == "PORTRAIT";
+        Guard.Raise(OrientationChanged, isUpright ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
+    }
 
     // ---- Triggering an action ----
 
@@ -101,7 +112,11 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     /// </remarks>
     /// <param name="parameters">These parameters override those in the flow graph.</param>
     /// <param name="onViewDisplayed">Called once, when the target view is displayed.</param>
-    public bool TriggerAction(string actionKey, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null, LoadMode loadingMode = LoadMode.Additive)
+    public bool TriggerAction(
+        string actionKey,
+        Dictionary<string, object?>? parameters = null,
+        OnViewDisplayed? onViewDisplayed = null,
+        LoadMode loadingMode = LoadMode.Additive)
     {
         ArgumentNullException.ThrowIfNull(actionKey);
         if (IsBusy)
@@ -111,20 +126,27 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         }
         ViewTransition? transition = null;
         if (CurrentView is not { } top || CurrentViewNode is not { } node) return Refuse("as the current view is null");
-        if (FindAction(actionKey) is not { } found) return Refuse($"as it isn't defined in the view {node.Key}", WarningForUnknownAction(actionKey));
+        if (FindAction(actionKey) is not { } found)
+            return Refuse($"as it isn't defined in the view {node.Key}", WarningForUnknownAction(actionKey));
         LastUsedActionKey = found.Key!;
         var merged = new Dictionary<string, object?>(parameters ?? []);
         _transition = transition = new(found, merged, onViewDisplayed, loadingMode, node);
         var action = transition.Action = Redirect(found);
         if (action.View is { } target && !Views.ContainsKey(target))
-            return Refuse($"as the view {target} isn't defined", $"the action \"{actionKey}\" leads to a view \"{target}\", which does not exist{Spelling.Hint(target, Views.Keys)}");
+        {
+            string hint = Spelling.Hint(target, Views.Keys);
+            return Refuse($"as the view {target} isn't defined",
+                $"the action \"{actionKey}\" leads to a view \"{target}\", which does not exist{hint}");
+        }
         if (action.View is null && _viewStack.Count == 1) return Refuse($"as there is no view below {node.Key}");
 
         foreach (var (key, value) in action.Parameters) AddParameter(merged, key, value);
-        Debugging.Tracewell.LogBacktraceBreadcrumb($"Kestry:Flow:Action: {actionKey}", LogKind.Info, merged.ToDictionary(entry => entry.Key, entry => entry.Value?.ToString() ?? "null"));
+        var texts = merged.ToDictionary(static entry => entry.Key, static entry => entry.Value?.ToString() ?? "null");
+        Debugging.Tracewell.LogBacktraceBreadcrumb($"Kestry:Flow:Action: {actionKey}", LogKind.Info, texts);
         bool isAllowed = true;
         Call(top, () => isAllowed = top.OnTriggerAction(actionKey, merged));
-        if (!isAllowed) return Refuse($"as the current view {top.Key} canceled it in the virtual function OnTriggerAction");
+        if (!isAllowed)
+            return Refuse($"as the current view {top.Key} canceled it in the virtual function OnTriggerAction");
 
         if (IsIgnoringTouches) TouchManager.Instance.Block(this);
         Close(transition);
@@ -149,7 +171,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     private string? WarningForUnknownAction(string actionKey)
     {
         var known = FlowActions.Keys.Concat(Views.Values.SelectMany(static view => view.Actions.Keys)).ToHashSet();
-        return known.Contains(actionKey) ? null : $"no view has an action \"{actionKey}\"{Spelling.Hint(actionKey, known)}";
+        if (known.Contains(actionKey)) return null;
+        return $"no view has an action \"{actionKey}\"{Spelling.Hint(actionKey, known)}";
     }
 
     private static void Warn(string warning) => Log.WarnOnce($"XML/Flow.xml: {warning}");
@@ -165,7 +188,11 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     public bool IsActionWaiting(string actionKey) => _queuedActions.Exists(queued => queued.Key == actionKey);
 
-    private void Defer(string actionKey, Dictionary<string, object?>? parameters, OnViewDisplayed? onViewDisplayed, LoadMode loadingMode)
+    private void Defer(
+        string actionKey,
+        Dictionary<string, object?>? parameters,
+        OnViewDisplayed? onViewDisplayed,
+        LoadMode loadingMode)
     {
         var from = _transition is { IsRunning: true, From: { } leaving } && leaving.GetAction(actionKey) is not null ? leaving : null;
         var action = FindAction(actionKey, from);
@@ -173,25 +200,33 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         else if (FindLoadingView() is { } loading && FindAction(actionKey, loading) is not null) Enqueue(loading);
         else if (action is null && WarningForUnknownAction(actionKey) is { } warning) Warn(warning);
 
-        void Enqueue(ViewNode? boundTo) => _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
+        void Enqueue(ViewNode? boundTo) =>
+            _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
     }
 
     /// <summary>
     /// Returns the view that is being loaded, if the objects of its scene already exist. These objects can trigger
     /// actions before the view opens.
     /// </summary>
-    private ViewNode? FindLoadingView() => _transition is { LoadingScene.HasObjects: true, Action.View: { } target } ? Views.GetValueOrDefault(target) : null;
+    private ViewNode? FindLoadingView()
+    {
+        bool isLoading = _transition is { LoadingScene.HasObjects: true };
+        return isLoading && _transition!.Action.View is { } target ? Views.GetValueOrDefault(target) : null;
+    }
 
     protected override void Update()
     {
-        if (_queuedActions.Count > 0 && !IsBusy && CurrentView is not { State: ViewStateId.Loaded }) CheckForQueuedActions();
+        if (_queuedActions.Count == 0 || IsBusy) return;
+        if (CurrentView is not { State: ViewStateId.Loaded }) CheckForQueuedActions();
     }
 
     /// <summary>Runs the oldest queued action that the current view accepts.</summary>
     /// <remarks>The others wait until this action has finished.</remarks>
     private void CheckForQueuedActions()
     {
-        int next = CurrentView is { HandlesQueuedActions: true } ? _queuedActions.FindIndex(queued => queued.ViewNode is null || queued.ViewNode == CurrentViewNode) : -1;
+        int next = -1;
+        if (CurrentView is { HandlesQueuedActions: true })
+            next = _queuedActions.FindIndex(queued => queued.ViewNode is null || queued.ViewNode == CurrentViewNode);
         if (next >= 0)
         {
             var queued = _queuedActions[next];
@@ -228,7 +263,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         button.Released += OnBackButtonReleased;
     }
 
-    public Action? BackButtonReleasedAction() => _backButtonCaptures is [.., var (_, action)] ? action : BackButtonReleased;
+    public Action? BackButtonReleasedAction() =>
+        _backButtonCaptures is [.., var (_, action)] ? action : BackButtonReleased;
     public void ClearBackButtonAction() => BackButtonReleased = null;
 
     /// <summary>
@@ -249,8 +285,10 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         // A view can close as soon as the back button is pressed. The next view must not react when the same press
         // ends.
         bool wasPressedOnOtherView = _isBackButtonPressed && _backButtonPressedOn != CurrentView;
-        (_isBackButtonPressed, _backButtonPressedOn) = (false, null);
-        if (wasPressedOnOtherView || TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches || CurrentViewNode is not { } node) return;
+        _isBackButtonPressed = false;
+        _backButtonPressedOn = null;
+        if (wasPressedOnOtherView || CurrentViewNode is not { } node) return;
+        if (TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches) return;
         if (BackButtonReleasedAction() is { } handler) Guard.Raise(handler);
         else if (node.ExitsOnBack) AppQuitConfirmationDialog?.Show();
         else if (node.DefaultAction is { } action) TriggerAction(action);
@@ -271,7 +309,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     /// <summary>Keeps the existing value if the table already contains the key.</summary>
     private static void AddParameter(Dictionary<string, object?> table, string key, object? value)
     {
-        if (!table.TryAdd(key, value)) Log.Info($"Tried to add the parameter {key} twice with the values \"{table[key]}\" and \"{value}\"");
+        if (!table.TryAdd(key, value))
+            Log.Info($"Tried to add the parameter {key} twice with the values \"{table[key]}\" and \"{value}\"");
     }
 
     /// <summary>

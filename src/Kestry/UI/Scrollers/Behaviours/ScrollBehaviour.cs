@@ -64,8 +64,14 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     protected ScrollAxis Axis => ScrollItemController.Axis;
     /// <summary>1 for upwards, -1 for downwards.</summary>
-    protected float Direction { get => ScrollDirectionModifier * Axis.Sign; set => ScrollDirectionModifier = value * Axis.Sign; }
-    protected int ItemCount => ScrollItemController.ScrollData is { } data && data != null ? data.ComponentList.Count : 0;
+    protected float Direction
+    {
+        get => ScrollDirectionModifier * Axis.Sign;
+        set => ScrollDirectionModifier = value * Axis.Sign;
+    }
+
+    protected int ItemCount =>
+        ScrollItemController.ScrollData is { } data && data != null ? data.ComponentList.Count : 0;
     protected int SelectedItem => ScrollItemController.GetSelectedComponentIndex();
     protected float Middle => Axis.Along(ScrollItemController.CenterPoint!.Position);
 
@@ -84,14 +90,19 @@ public class ScrollBehaviour(ScrollItemController controller)
     /// <remarks>Called after each new layout, which places the containers in their order.</remarks>
     public virtual void ResetBounds() => (TopIndex, BottomIndex) = (0, ScrollItemController.ItemContainers.Count - 1);
 
-    public virtual void ResetScrollState() =>
-        IsItemContainerTouched = IsItemContainerDragged = IsScrolling = IsScrollControllerMoved = IsScrollLooping = IgnoreScrollOnIndex = false;
+    public virtual void ResetScrollState()
+    {
+        IsItemContainerTouched = IsItemContainerDragged = false;
+        IsScrolling = IsScrollControllerMoved = IsScrollLooping = false;
+        IgnoreScrollOnIndex = false;
+    }
 
     public virtual void ResetScrollPreviousPosition(Vector3 position) => PreviousPosition = position with { Z = 0 };
 
     public virtual void Update()
     {
-        if (IsScrolling && !(IsHandlingPauseManager && !PauseManager.IsInstanceNull && PauseManager.Instance.IsPaused)) Scroll();
+        bool isPaused = IsHandlingPauseManager && !PauseManager.IsInstanceNull && PauseManager.Instance.IsPaused;
+        if (IsScrolling && !isPaused) Scroll();
     }
 
     // ---- Touches ----
@@ -118,7 +129,8 @@ public class ScrollBehaviour(ScrollItemController controller)
             {
                 if (along > 0) MoveUpwards(position);
                 else MoveDownwards(position);
-                IsWinthinDragAngle = IsScrollControllerMoved = true;                           // set even if the list is at its end and can't move, because the drag must not count as a tap
+                // Set even if the list is at its end and can't move, because the drag must not count as a tap.
+                IsWinthinDragAngle = IsScrollControllerMoved = true;
             }
         }
         (ScrollStartPosition, ScrollStartTime) = (PreviousPosition, PreviousTime);
@@ -173,8 +185,13 @@ public class ScrollBehaviour(ScrollItemController controller)
         if (!IsScrollable) return;
         int last = ItemCount - 1;
         bool isLoop = ScrollItemController.IsLoopable;
-        ScrollToIndex = index < 0 ? isLoop ? last : 0 : index > last ? isLoop ? 0 : last : index;
-        (IsScrollLooping, IsScrolling, IgnoreScrollOnIndex, CurrentVelocity) = (false, true, ignoreCurrentIndex, velocity);
+        ScrollToIndex = index;
+        if (index < 0) ScrollToIndex = isLoop ? last : 0;
+        else if (index > last) ScrollToIndex = isLoop ? 0 : last;
+        IsScrollLooping = false;
+        IsScrolling = true;
+        IgnoreScrollOnIndex = ignoreCurrentIndex;
+        CurrentVelocity = velocity;
         CheckScrollDirection(scrollToClosest);
         if (IsScrolling) ScrollItemController.Notify(ScrollItemNotifyState.ScrollStarted);
     }
@@ -204,7 +221,8 @@ public class ScrollBehaviour(ScrollItemController controller)
             int half = ItemCount / 2, distance = Math.Abs(difference);
             if (difference > 0) Direction = distance <= half ? 1 : -1;
             else if (distance < ItemCount - half) Direction = -1;
-            else if (distance > half) Direction = 1;               // if the target is equally far away in both directions, the current direction is kept
+            else if (distance > half) Direction = 1;
+            // If the target is equally far away in both directions, the current direction is kept.
         }
     }
 
@@ -244,8 +262,11 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollItemController.FindSelectedComponent();
         if (IsScrolling && !IsScrollLooping)
         {
-            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // a full turn ends at the item where it began, so the list can stop there only after another item has been selected
-            else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
+            // A full turn ends at the item where it began. So the list can stop there only after another item has been
+            // selected.
+            float distance = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
+            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;
+            else if (distance * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
         }
         if (!IsScrolling) OnScrollFinished();
     }
@@ -262,7 +283,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         if (SelectedItem < 0) return;
         float distance = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
         MoveBy(distance, upwards: distance > 0);
-        ResetScrollState();                                  // reset before OnSnapped notifies the observers, because they may start another scroll
+        ResetScrollState();                                  // the observers of OnSnapped may start another scroll
         OnSnapped();
     }
 
@@ -317,7 +338,8 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     /// <summary>Returns false if the list has reached its end in this direction.</summary>
     /// <remarks>If it has moved beyond the end, also moves it back.</remarks>
-    protected virtual bool CanMove(Vector3 listPosition, bool upwards) => CanMove(listPosition, upwards, isCentered: false);
+    protected virtual bool CanMove(Vector3 listPosition, bool upwards) =>
+        CanMove(listPosition, upwards, isCentered: false);
 
     /// <param name="isCentered">Whether the last item stops at the centre instead of the edge of the view.</param>
     protected bool CanMove(Vector3 listPosition, bool upwards, bool isCentered)
@@ -334,7 +356,8 @@ public class ScrollBehaviour(ScrollItemController controller)
         {
             var bounds = list.BoundsOf(outermost);
             var limit = upwards ? list.EndClippingPoint! : list.BeginClippingPoint!;
-            overshoot = Axis.Along(bounds.Center) - direction * (Axis.LengthOf(bounds.Extents) + list.PaddingPerItem) - Axis.Along(limit.Position);
+            float halfLength = Axis.LengthOf(bounds.Extents) + list.PaddingPerItem;
+            overshoot = Axis.Along(bounds.Center) - direction * halfLength - Axis.Along(limit.Position);
         }
         if (overshoot * direction < 0) return true;
         OffsetContainers(overshoot, listPosition);
@@ -347,7 +370,8 @@ public class ScrollBehaviour(ScrollItemController controller)
     /// </summary>
     protected virtual void OffsetContainers(float offset, Vector3 containerOffset)
     {
-        for (int i = 0; i < ScrollItemController.ItemContainers.Count; i++) MoveContainer(i, ScrollItemController.AlongOf(i) - offset);
+        for (int i = 0; i < ScrollItemController.ItemContainers.Count; i++)
+            MoveContainer(i, ScrollItemController.AlongOf(i) - offset);
         ScrollItemController.Rebase(containerOffset);
     }
 
@@ -362,16 +386,20 @@ public class ScrollBehaviour(ScrollItemController controller)
             int leaving = upwards ? TopIndex : BottomIndex, last = upwards ? BottomIndex : TopIndex;
             // Reuse a container as soon as it has left the view completely. In a short looping list, the other end may
             // need it immediately.
-            if ((list.AlongOf(leaving) - edge) * direction < Axis.LengthOf(list.BoundsOf(leaving).Extents) - Tolerance) return;
-            int shown = list.ScrollItemReferenceIndex[last], next = upwards ? list.GetNextDataIndex(shown) : list.GetPreviousDataIndex(shown);
+            float distanceFromEdge = (list.AlongOf(leaving) - edge) * direction;
+            if (distanceFromEdge < Axis.LengthOf(list.BoundsOf(leaving).Extents) - Tolerance) return;
+            int shown = list.ScrollItemReferenceIndex[last];
+            int next = upwards ? list.GetNextDataIndex(shown) : list.GetPreviousDataIndex(shown);
             if (!list.IsLoopable && (next - shown) * direction <= 0) return;
 
             list.ScrollItemReferenceIndex[leaving] = next;
             list.UpdateContainerImage(leaving);
             var neighbour = list.BoundsOf(last);
-            float distance = Axis.LengthOf(neighbour.Extents) + Axis.LengthOf(list.BoundsOf(leaving).Extents) + list.PaddingPerItem;
+            float ownHalf = Axis.LengthOf(list.BoundsOf(leaving).Extents);
+            float distance = Axis.LengthOf(neighbour.Extents) + ownHalf + list.PaddingPerItem;
             list.Place(leaving, Axis.Along(neighbour.Center) - direction * distance);
-            list.ScrollItemContainersOffset[leaving] = Axis.MoveTo(list.ScrollItemContainersOffset[leaving], list.AlongOf(leaving) - Axis.Along(listPosition));
+            float offset = list.AlongOf(leaving) - Axis.Along(listPosition);
+            list.ScrollItemContainersOffset[leaving] = Axis.MoveTo(list.ScrollItemContainersOffset[leaving], offset);
             (TopIndex, BottomIndex) = upwards ? (list.GetNextIndex(leaving), leaving) : (leaving, list.GetPreviousIndex(leaving));
         }
     }
