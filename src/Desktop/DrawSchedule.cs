@@ -15,7 +15,8 @@ internal sealed class DrawSchedule
     /// The number of images per second that is sufficient. The result can be a higher frame rate, but never a lower
     /// one, unless the display itself is slower.
     /// </param>
-    public static float IntervalFor(int refreshRate, float frameRate) => (float)RefreshesFor(refreshRate, frameRate) / refreshRate;
+    public static float IntervalFor(int refreshRate, float frameRate) =>
+        (float)RefreshesFor(refreshRate, frameRate) / refreshRate;
 
     /// <summary>Returns whether to draw an image now.</summary>
     /// <remarks>If so, the next one is due after the time that <see cref="IntervalFor"/> returns.</remarks>
@@ -27,5 +28,6 @@ internal sealed class DrawSchedule
         return true;
     }
 
-    private static int RefreshesFor(int refreshRate, float frameRate) => Math.Max(1, (int)((refreshRate + 1) / frameRate));
+    private static int RefreshesFor(int refreshRate, float frameRate) =>
+        Math.Max(1, (int)((refreshRate + 1) / frameRate));
 }

@@ -59,7 +59,8 @@ internal sealed class LogFile
             if (wasTooLong && !isEnd) return;
             unwritten.Append($"{Clock.UtcNow:u} {line}\n");
             length += line.Length;
-            if (!wasTooLong && length > MaxStartLength) unwritten.Append("The log is too long. Only the end of the program is still logged.\n");
+            if (!wasTooLong && length > MaxStartLength)
+                unwritten.Append("The log is too long. Only the end of the program is still logged.\n");
             Flush();
         }
     }
@@ -77,7 +78,8 @@ internal sealed class LogFile
 
     private void Flush()
     {
-        if (path is not null && Try(() => File.AppendAllText(path, WithoutNames(unwritten.ToString())))) unwritten.Clear();
+        if (path is not null && Try(() => File.AppendAllText(path, WithoutNames(unwritten.ToString()))))
+            unwritten.Clear();
     }
 
     /// <summary>

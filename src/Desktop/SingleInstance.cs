@@ -17,7 +17,8 @@ internal sealed class SingleInstance : IDisposable
     private static readonly int[] lockedErrors = [11, 35, unchecked((int)0x80070020)];
 
     private readonly FileStream? lockFile;
-    private readonly string requestFile;                    // a second instance creates this file; the running one then deletes it and shows its window
+    // A second instance creates this file; the running one then deletes it and shows its window.
+    private readonly string requestFile;
     private Task<bool>? check;                              // whether that file exists
     private double nextCheck;
 
@@ -27,7 +28,8 @@ internal sealed class SingleInstance : IDisposable
     /// </summary>
     public bool CanSave { get; private init; } = true;
 
-    private SingleInstance(FileStream? lockFile, string requestFile) => (this.lockFile, this.requestFile) = (lockFile, requestFile);
+    private SingleInstance(FileStream? lockFile, string requestFile) =>
+        (this.lockFile, this.requestFile) = (lockFile, requestFile);
 
     /// <summary>
     /// Reserves the folder for this instance of the program. If another instance is using the folder, brings its window
@@ -49,7 +51,9 @@ internal sealed class SingleInstance : IDisposable
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile) { CanSave = Scribe.IsDiskFull(e) };       // the folder can't be locked, for example because it is write-protected; then no instance can save anything in it, so no lock is needed
+                // The folder can't be locked, for example because it is write-protected; then no instance can save
+                // anything in it, so no lock is needed.
+                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile) { CanSave = Scribe.IsDiskFull(e) };
                 if (hasRequested && !File.Exists(requestFile))
                 {
                     if (IsOnOtherComputer(folder)) break;
@@ -86,13 +90,15 @@ internal sealed class SingleInstance : IDisposable
     private static string ComputerFile(string folder) => Path.Combine(folder, "Computer");
 
     /// <remarks>Computers with Linux may have the same name if they were cloned.</remarks>
-    private static string FindComputer() => OperatingSystem.IsLinux() ? File.ReadAllText("/proc/sys/kernel/random/boot_id") : Environment.MachineName;
+    private static string FindComputer() =>
+        OperatingSystem.IsLinux() ? File.ReadAllText("/proc/sys/kernel/random/boot_id") : Environment.MachineName;
 
     /// <summary>Creates the user's folder if necessary. Other users of this computer get no access to it.</summary>
     public static void CreateFolder(string folder)
     {
         var created = Directory.CreateDirectory(folder);
-        if (OperatingSystem.IsWindows()) return;             // on Windows, other users can't read the folders of a user anyway
+        // On Windows, other users can't read the folders of a user anyway.
+        if (OperatingSystem.IsWindows()) return;
         try
         {
             created.UnixFileMode = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;

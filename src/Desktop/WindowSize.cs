@@ -10,7 +10,8 @@ namespace Desktop;
 internal static unsafe class WindowSize
 {
     private const string Width = "Window_Width", Height = "Window_Height", Maximized = "Window_IsMaximized", Full = "Window_IsFull";
-    private const float InitialPart = 2 / 3f, MaxPart = 0.9f;       // as fractions of the screen's size; MaxPart leaves space for the title bar and the system's bars
+    // As fractions of the screen's size; MaxPart leaves space for the title bar and the system's bars.
+    private const float InitialPart = 2 / 3f, MaxPart = 0.9f;
     private static readonly Vector2 minInitialSize = new(1280, 720), minSize = new(640, 360);
 
     /// <summary>Whether the window was maximised when it was last closed.</summary>
@@ -37,7 +38,8 @@ internal static unsafe class WindowSize
         }
     }
 
-    public static Vector2 InitialSizeOn(Vector2 screen) => Vector2.Min(Vector2.Max(screen * InitialPart, minInitialSize), screen * MaxPart);
+    public static Vector2 InitialSizeOn(Vector2 screen) =>
+        Vector2.Min(Vector2.Max(screen * InitialPart, minInitialSize), screen * MaxPart);
 
     /// <param name="size">In points, while the window is neither maximised nor full screen.</param>
     public static void Save(Vector2 size)
@@ -49,6 +51,7 @@ internal static unsafe class WindowSize
     public static void SaveState(bool isMaximized, bool isFull)
     {
         Preferences.Set(Full, isFull ? 1 : 0);
-        if (!isFull) Preferences.Set(Maximized, isMaximized ? 1 : 0);           // a window that is full screen can return to being maximised
+        // A window that is full screen can return to being maximised.
+        if (!isFull) Preferences.Set(Maximized, isMaximized ? 1 : 0);
     }
 }

@@ -19,5 +19,6 @@ public abstract class ProjectAnalyzer(DiagnosticDescriptor rule) : DiagnosticAna
     protected abstract void Register(AnalysisContext context);
 
     /// <param name="arguments">Values for the placeholders of the message.</param>
-    protected Diagnostic CreateDiagnostic(Location location, params object[] arguments) => Diagnostic.Create(SupportedDiagnostics[0], location, arguments);
+    protected Diagnostic CreateDiagnostic(Location location, params object[] arguments) =>
+        Diagnostic.Create(SupportedDiagnostics[0], location, arguments);
 }

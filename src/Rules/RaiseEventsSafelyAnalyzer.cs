@@ -12,7 +12,8 @@ namespace Rules;
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
 public sealed class RaiseEventsSafelyAnalyzer() : ProjectAnalyzer(new("KES0001", "Raise events with Guard.Raise", "Write Guard.Raise(handlers, arguments) instead of calling the handlers directly, so that an exception in one does not stop the others", "Project", DiagnosticSeverity.Warning, isEnabledByDefault: true))
 {
-    protected override void Register(AnalysisContext context) => context.RegisterOperationAction(Check, OperationKind.Invocation);
+    protected override void Register(AnalysisContext context) =>
+        context.RegisterOperationAction(Check, OperationKind.Invocation);
 
     private void Check(OperationAnalysisContext context)
     {

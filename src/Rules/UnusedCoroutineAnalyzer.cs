@@ -11,7 +11,8 @@ namespace Rules;
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
 public sealed class UnusedCoroutineAnalyzer() : ProjectAnalyzer(new("KES0002", "Run coroutines", "Write \"yield return\" before this call or pass it to StartTask, because calling a coroutine does not run it", "Project", DiagnosticSeverity.Warning, isEnabledByDefault: true))
 {
-    protected override void Register(AnalysisContext context) => context.RegisterOperationAction(Check, OperationKind.ExpressionStatement);
+    protected override void Register(AnalysisContext context) =>
+        context.RegisterOperationAction(Check, OperationKind.ExpressionStatement);
 
     private void Check(OperationAnalysisContext context)
     {

@@ -56,7 +56,8 @@ internal sealed class AutomationLog
         WriteIfChanged("loading screen", Objects.FindFirst<Kestry.LoadingScreens.FlowLoadingScreenBehaviour>() is null ? "hidden" : "shown");
         WriteIfChanged("gift", Objects.FindFirst<Kestry.Vellox.Progression.ShimmerPayoffController>() is null ? "none" : "shown");
         WriteIfChanged("shimmers", CoreServices.Get<IRewardsService>()?.GetCounter("Shimmer")?.Value.ToString());
-        if (CoreServices.Get<Kestry.Vellox.Activities.IActivitiesService>() is { } activities) WriteIfChanged("mission", activities.ActiveMission?.GetType().Name ?? "none");
+        if (CoreServices.Get<Kestry.Vellox.Activities.IActivitiesService>() is { } activities)
+            WriteIfChanged("mission", activities.ActiveMission?.GetType().Name ?? "none");
         if (PlayerCharacter is not { } character) return;
         WriteIfChanged("friend", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID);
         bool isMoving = Vector3.Distance(character.Transform.Position, lastPosition) > 0.002f;
@@ -113,8 +114,10 @@ internal sealed class AutomationLog
         return null;
     }
 
-    private static string? DescribeBounds(SceneObject target) => ScreenBounds.Of(target) is var (center, size) ? Format(center, size / Display.Main.RenderingSize.Y) : null;
+    private static string? DescribeBounds(SceneObject target) =>
+        ScreenBounds.Of(target) is var (center, size) ? Format(center, size / Display.Main.RenderingSize.Y) : null;
 
-    private string DescribePath(SceneObject target) => pointer.Find(target.Transform.Position) ? Format(pointer.ScreenPoint, pointer.RemainingDistance) : "none";
+    private string DescribePath(SceneObject target) =>
+        pointer.Find(target.Transform.Position) ? Format(pointer.ScreenPoint, pointer.RemainingDistance) : "none";
     private static string Format(Vector2 screenPosition, float value) => $"{screenPosition.X / Display.Main.RenderingSize.X:0.0000} {1 - screenPosition.Y / Display.Main.RenderingSize.Y:0.0000} {value:0.00}";
 }

@@ -26,7 +26,8 @@ internal sealed class OggPackets(byte[] file) : IPacketProvider
         return packet;
     }
 
-    public long SeekTo(long position, int preRoll, GetPacketGranuleCount countSamples) => throw new NotSupportedException();
+    public long SeekTo(long position, int preRoll, GetPacketGranuleCount countSamples) =>
+        throw new NotSupportedException();
     public long GetGranuleCount() => throw new NotSupportedException();
 
     private static IEnumerable<IPacket> Read(byte[] file)
@@ -44,7 +45,8 @@ internal sealed class OggPackets(byte[] file) : IPacketProvider
             {
                 packet.AddRange(file.AsSpan(segment, size));
                 segment += size;
-                if (size == 255) continue;                  // the packet continues in the next segment, which can be in the next page
+                // The packet continues in the next segment, which can be in the next page.
+                if (size == 255) continue;
                 if (packet.Count > 0) yield return new Packet([.. packet]);
                 packet.Clear();
             }
@@ -64,7 +66,8 @@ internal sealed class OggPackets(byte[] file) : IPacketProvider
 
     private sealed class Packet(byte[] data) : DataPacket
     {
-        private const int MaxReadsAtEnd = 1000;             // a valid packet may end early, but then the decoder only tries a few times to read on
+        // A valid packet may end early, but then the decoder only tries a few times to read on.
+        private const int MaxReadsAtEnd = 1000;
 
         private int position;
 

@@ -16,8 +16,10 @@ namespace Desktop;
 internal static unsafe partial class SoundServer
 {
     private const string Library = "libpulse.so.0";
-    private const int CheckInterval = 50_000;               // microseconds after which Play checks whether it should stop, if the server sends nothing
-    private const int BufferSize = 2048;                    // samples that the server requests in advance: 43 ms, so that a busy machine can provide them in time
+    // Microseconds after which Play checks whether it should stop, if the server sends nothing.
+    private const int CheckInterval = 50_000;
+    // Samples that the server requests in advance: 43 ms, so that a busy machine can provide them in time.
+    private const int BufferSize = 2048;
 
     /// <summary>
     /// Plays until the window has been hidden for a moment, or until the server ends or stops requesting samples.
@@ -29,13 +31,15 @@ internal static unsafe partial class SoundServer
         if (!OperatingSystem.IsLinux() || !NativeLibrary.TryLoad(Library, out _)) return false;
         nint loop = pa_mainloop_new(), connection = pa_context_new(pa_mainloop_get_api(loop), App.ProductName), stream = 0;
         pa_context_connect(connection, null, 0, 0);
-        SDL_SetCurrentThreadPriority(SDL_ThreadPriority.SDL_THREAD_PRIORITY_TIME_CRITICAL);         // on a busy machine, sound would otherwise have gaps
+        // On a busy machine, sound would otherwise have gaps.
+        SDL_SetCurrentThreadPriority(SDL_ThreadPriority.SDL_THREAD_PRIORITY_TIME_CRITICAL);
         bool exists = false;
         long lastRequest = 0;
         while (!stopEvent.IsSet && !AudioDevice.IsUnused && HandleEvents(loop) && pa_context_get_state(connection) is < ConnectionState.Failed and var state)
         {
             exists |= state > ConnectionState.Connecting;
-            if (state != ConnectionState.Ready) continue;   // if the server does not respond, the connection fails after 30 seconds
+            // If the server does not respond, the connection fails after 30 seconds.
+            if (state != ConnectionState.Ready) continue;
             long now = Environment.TickCount64;
             if (stream == 0) (stream, lastRequest) = (Open(connection), now);
             if (WriteSamples(stream)) lastRequest = now;
@@ -49,7 +53,8 @@ internal static unsafe partial class SoundServer
     }
 
     /// <summary>Waits for a message of the server, but not longer than <see cref="CheckInterval"/>.</summary>
-    private static bool HandleEvents(nint loop) => pa_mainloop_prepare(loop, CheckInterval) >= 0 && pa_mainloop_poll(loop) >= 0 && pa_mainloop_dispatch(loop) >= 0;
+    private static bool HandleEvents(nint loop) =>
+        pa_mainloop_prepare(loop, CheckInterval) >= 0 && pa_mainloop_poll(loop) >= 0 && pa_mainloop_dispatch(loop) >= 0;
 
     private static nint Open(nint connection)
     {

@@ -10,7 +10,8 @@ namespace Desktop;
 /// <remarks>On Linux, only used if there is no <see cref="SoundServer"/>.</remarks>
 internal static unsafe class SystemDevice
 {
-    private const int CheckInterval = 250;                  // milliseconds between two checks whether the device still plays
+    // Milliseconds between two checks whether the device still plays.
+    private const int CheckInterval = 250;
     private const int BlockSize = 512;                      // samples that are mixed at once
 
     private static readonly Lock libraryLock = new();       // in tests, the previous device may still be closing
@@ -30,7 +31,8 @@ internal static unsafe class SystemDevice
         SDL_ResumeAudioStreamDevice(stream);
         long samples = AudioDevice.RequestedSamples, lastRequest = Environment.TickCount64;
         while (!stopEvent.Wait(CheckInterval) && !AudioDevice.IsUnused && IsConnected && Environment.TickCount64 - lastRequest <= timeout)
-            if (samples != AudioDevice.RequestedSamples) (samples, lastRequest) = (AudioDevice.RequestedSamples, Environment.TickCount64);
+            if (samples != AudioDevice.RequestedSamples)
+                (samples, lastRequest) = (AudioDevice.RequestedSamples, Environment.TickCount64);
         SDL_DestroyAudioStream(stream);
     }
 
@@ -53,7 +55,9 @@ internal static unsafe class SystemDevice
         WindowLibrary.Load();
         SilenceErrors();
         if (!WaylandConnection.BeginCall()) return;
-        SDL_PumpEvents();                                   // informs the main thread about lost devices; if their memory was released before that, the program would crash
+        // Informs the main thread about lost devices; if their memory was released before that, the program would
+        // crash.
+        SDL_PumpEvents();
         WaylandConnection.EndCall();
         SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);
         SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);

@@ -9,7 +9,8 @@ namespace Desktop;
 /// </summary>
 internal static partial class SessionEnd
 {
-    private const int SaveTimeout = 5000;                   // milliseconds; then the program ends, even if saving hangs, for example because of the disk
+    // In milliseconds; then the program ends, even if saving hangs, for example because of the disk.
+    private const int SaveTimeout = 5000;
 
     /// <summary>Ends the program without further cleanup: not even the window can be closed any more.</summary>
     public static void SaveAndExit(int exitCode)

@@ -17,7 +17,8 @@ namespace Desktop;
 internal static unsafe partial class WaylandConnection
 {
     private const string Library = "libwayland-client.so.0";
-    private const int CheckInterval = 1000;                 // milliseconds between two checks whether the main thread hangs
+    // Milliseconds between two checks whether the main thread hangs.
+    private const int CheckInterval = 1000;
     private const int WakeInterval = 200;                   // milliseconds after which ShowWindow causes an event
 
     private static nint display;

@@ -15,13 +15,16 @@ internal static class WindowLibrary
         SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1"u8);    // DesktopApp handles them
         SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"u8);     // Window.CloseButtonClicked is raised instead
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"u8);
-        SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"u8);      // a click that brings the window to the front also counts in the game
+        // A click that brings the window to the front also counts in the game.
+        SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"u8);
         // By default, each touch would also be reported as a mouse click, and each tap of a pen as a touch and as a
         // click.
         SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"u8);
         SDL_SetHint(SDL_HINT_PEN_TOUCH_EVENTS, "0"u8);
-        SDL_SetHint(SDL_HINT_AUDIO_DEVICE_SAMPLE_FRAMES, "2048"u8);         // 43 ms; by default, the library only requests sound for the next 21 ms, which is too short for a busy machine
-        if (OperatingSystem.IsLinux()) SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "alsa"u8);        // the library would otherwise look for a sound server and wait for it; SoundServer does that without waiting
+        // 43 ms; by default, the library only requests sound for the next 21 ms, which is too short for a busy machine.
+        SDL_SetHint(SDL_HINT_AUDIO_DEVICE_SAMPLE_FRAMES, "2048"u8);
+        // The library would otherwise look for a sound server and wait for it; SoundServer does that without waiting.
+        if (OperatingSystem.IsLinux()) SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "alsa"u8);
         SDL_Init(SDL_InitFlags.SDL_INIT_EVENTS);
     }
 }

@@ -41,8 +41,10 @@ internal static unsafe partial class WindowsMessages
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvStdcall)])]
     private static nint OnMessage(nint handle, uint message, nint wParam, nint lParam)
     {
-        if (message == PointerUp && (wParam >> 16 & IsCanceled) != 0) CancelTouch(new((short)lParam, (short)(lParam >> 16)));
-        if (message == EndSession && wParam != 0) Window.RaiseSessionEnding();      // the program may be terminated as soon as this method returns
+        if (message == PointerUp && (wParam >> 16 & IsCanceled) != 0)
+            CancelTouch(new((short)lParam, (short)(lParam >> 16)));
+        // The program may be terminated as soon as this method returns.
+        if (message == EndSession && wParam != 0) Window.RaiseSessionEnding();
         return CallWindowProc(originalProcedure, handle, message, wParam, lParam);
     }
 

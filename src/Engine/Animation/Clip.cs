@@ -113,7 +113,8 @@ public sealed class ClipTrack
     /// <remarks>Each key contains an index into this list.</remarks>
     [Authored] public Sprite[] Sprites { get; private set; } = [];
 
-    public float[] Times => times ??= keys.Length == 0 ? [0] : Array.ConvertAll(keys, static key => key.FirstOrDefault());
+    public float[] Times =>
+        times ??= keys.Length == 0 ? [0] : Array.ConvertAll(keys, static key => key.FirstOrDefault());
 
     /// <summary>One value for each key. Rotations are quaternions.</summary>
     public Vector4[] Values => values ??= keys.Length == 0 ? [default] : Array.ConvertAll(keys, ReadValue);

@@ -126,7 +126,8 @@ public sealed class PlayState(Clip clip)
     public double Time { get; set; }
 
     internal BoundClip? Bound { get; set; }
-    internal float ClipTime => clip.Loops && Length > 0 ? Maths.Repeat((float)(Time % Length), Length) : (float)Math.Clamp(Time, 0, Length);
+    internal float ClipTime =>
+        clip.Loops && Length > 0 ? Maths.Repeat((float)(Time % Length), Length) : (float)Math.Clamp(Time, 0, Length);
 
     internal void Begin()
     {

@@ -31,7 +31,8 @@ public sealed class Director : Component
     /// The tracks of the sequence. Stream is the name of a track, and Source is the track itself, which can be passed
     /// to <see cref="Bind"/>.
     /// </summary>
-    public IEnumerable<(string Stream, object Source)> Outputs => (Asset?.Tracks ?? []).Select(static track => (track.Stream, (object)track));
+    public IEnumerable<(string Stream, object Source)> Outputs =>
+        (Asset?.Tracks ?? []).Select(static track => (track.Stream, (object)track));
 
     /// <param name="target">
     /// The object that the track controls, or one of its components. If null, the track has no effect.
@@ -93,7 +94,8 @@ public sealed class Director : Component
         if (IsPlaying && played is not null && time >= length) Stop();
     }
 
-    private object? Target(SequenceTrack track) => bound.TryGetValue(track, out var target) ? target : bindings.GetValueOrDefault(track.Stream);
+    private object? Target(SequenceTrack track) =>
+        bound.TryGetValue(track, out var target) ? target : bindings.GetValueOrDefault(track.Stream);
 
     private static SceneObject? ObjectOf(object? target) => target as SceneObject ?? (target as Component)?.Object;
 

@@ -55,7 +55,8 @@ internal static class NamedCall
                 {
                     var parameters = candidate.GetParameters();
                     if (parameters.Length == 0) return new(MethodInvoker.Create(candidate), null);
-                    if (parameters.Length == 1 && CanConvert(key.Argument, parameters[0].ParameterType)) return new(MethodInvoker.Create(candidate), parameters[0].ParameterType);
+                    if (parameters.Length == 1 && CanConvert(key.Argument, parameters[0].ParameterType))
+                        return new(MethodInvoker.Create(candidate), parameters[0].ParameterType);
                 }
         return null;
     });

@@ -13,7 +13,8 @@ public sealed class OverrideController : Controller
         get;
         set
         {
-            if (value is OverrideController other && other.IsBasedOn(this)) throw new ArgumentException($"The override controller \"{Name}\" cannot be its own base.");
+            if (value is OverrideController other && other.IsBasedOn(this))
+                throw new ArgumentException($"The override controller \"{Name}\" cannot be its own base.");
             field = value;
             replacements.Clear();
             foreach (var (clip, replacement) in overrides) this[clip] = replacement;
@@ -93,5 +94,6 @@ public sealed class OverrideController : Controller
     private static readonly ControllerPlan emptyPlan = new(new Controller(), []);
 
     private Clip? Find(string name) => Array.Find(Base?.Clips ?? [], clip => clip.Name == name);
-    private bool IsBasedOn(Controller other) => ReferenceEquals(this, other) || Base is OverrideController below && below.IsBasedOn(other);
+    private bool IsBasedOn(Controller other) =>
+        ReferenceEquals(this, other) || Base is OverrideController below && below.IsBasedOn(other);
 }

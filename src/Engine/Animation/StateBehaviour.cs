@@ -37,7 +37,8 @@ public readonly struct StateInfo
 {
     private readonly AnimatorState? state;
 
-    internal StateInfo(AnimatorState? state, float time, float length, bool loops) => (this.state, NormalizedTime, Length, Loops) = (state, time, length, loops);
+    internal StateInfo(AnimatorState? state, float time, float length, bool loops) =>
+        (this.state, NormalizedTime, Length, Loops) = (state, time, length, loops);
 
     /// <summary>
     /// Compares a name with the name of the state and with its path, which includes layer and group:

@@ -32,7 +32,8 @@ public class AssetReference : ICopyable
     public bool HasLiveHandle => asset is { IsValid: true };
 
     /// <summary>Loads the asset, or returns the existing handle.</summary>
-    public Handle<T> Load<T>() where T : class => HasLiveHandle && asset is Handle<T> held ? held : Hold(Content.Load<T>(this));
+    public Handle<T> Load<T>() where T : class =>
+        HasLiveHandle && asset is Handle<T> held ? held : Hold(Content.Load<T>(this));
 
     public Handle<SceneInstance> LoadScene(LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0) =>
         HasLiveHandle && asset is Handle<SceneInstance> held ? held : Hold(Content.LoadScene(this, mode, activate, priority));
@@ -41,9 +42,11 @@ public class AssetReference : ICopyable
     /// Copies a template. The template's position is relative to the parent, or a world position if
     /// <paramref name="inParentSpace"/> is false.
     /// </summary>
-    public Handle<SceneObject> Instantiate(Transform? parent = null, bool inParentSpace = true) => Content.Instantiate(this, parent, inParentSpace);
+    public Handle<SceneObject> Instantiate(Transform? parent = null, bool inParentSpace = true) =>
+        Content.Instantiate(this, parent, inParentSpace);
 
-    public Handle<SceneObject> Instantiate(Vector3 position, Quaternion rotation, Transform? parent = null) => Content.Instantiate(this, position, rotation, parent);
+    public Handle<SceneObject> Instantiate(Vector3 position, Quaternion rotation, Transform? parent = null) =>
+        Content.Instantiate(this, position, rotation, parent);
 
     public void ReleaseInstance(SceneObject? instance) => Content.ReleaseInstance(instance);
 

@@ -44,7 +44,8 @@ internal static class Catalogue
     public static IReadOnlyList<Location> Find(string key)
     {
         if (Entries.TryGetValue(key, out var known)) return known;
-        if (Guid.TryParseExact(key, "N", out _)) return PathsByGuid.TryGetValue(key, out var path) ? [new Location(key, path)] : Bundle.Find(key);
+        if (Guid.TryParseExact(key, "N", out _))
+            return PathsByGuid.TryGetValue(key, out var path) ? [new Location(key, path)] : Bundle.Find(key);
         if (Files.At(key).Count > 0) return [new Location(key, key.Trim('/'))];
         var extension = Path.GetExtension(key);
         return extension.Length > 0 && Files.At(key[..^extension.Length]).Any(file => file.Kind.Equals(extension, StringComparison.OrdinalIgnoreCase)) ? [new Location(key, key[..^extension.Length].Trim('/'))] : [];
@@ -60,7 +61,8 @@ internal static class Catalogue
         return MakeGuid(path);
     }
 
-    internal static string MakeGuid(string path) => Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(path)));
+    internal static string MakeGuid(string path) =>
+        Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(path)));
 
     private static Dictionary<string, List<Location>> Entries
     {

@@ -45,7 +45,8 @@ public static class Content
     /// <summary>Returns whether there is content for a key, without loading it.</summary>
     public static bool Has(object key) => Find(key) is not null;
 
-    public static Handle<T> Load<T>(object key) where T : class => Find(key) is { } location ? Load<T>(location) : Unknown<T>(key);
+    public static Handle<T> Load<T>(object key) where T : class =>
+        Find(key) is { } location ? Load<T>(location) : Unknown<T>(key);
 
     /// <summary>Returns the locations for a key or a label.</summary>
     /// <remarks>For an unknown key, the handle succeeds with null as its result.</remarks>
@@ -82,7 +83,8 @@ public static class Content
         if (location.Bundle is not null) return OpenBundle.Load<T>(location);
         var handle = new Handle<T>(() => location.Home.Load<T>(location.InternalId) ?? throw Missing(location.PrimaryKey, typeof(T)));
         var request = location.Home.LoadAsync(location.InternalId, typeof(T));
-        if (request.IsDone) FrameLoop.Post(Take);            // already loaded: completes in the next frame, so that the caller can still add a handler
+        // Already loaded: completes in the next frame, so that the caller can still add a handler.
+        if (request.IsDone) FrameLoop.Post(Take);
         else request.Completed += Take;
         return handle;
 
@@ -155,7 +157,8 @@ public static class Content
     /// <param name="priority">Waiting files with a higher priority are read first.</param>
     public static Handle<SceneInstance> LoadScene(object key, LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0)
     {
-        if (Find(key) is not { Bundle: null } location) return Unknown<SceneInstance>(key);     // bundles are only fetched for assets, not for scenes
+        // Bundles are only fetched for assets, not for scenes.
+        if (Find(key) is not { Bundle: null } location) return Unknown<SceneInstance>(key);
         var handle = new Handle<SceneInstance>();
         var load = new SceneLoad(location.Home, location.InternalId, mode, activate, priority);
         var instance = new SceneInstance(load, handle);
@@ -190,7 +193,8 @@ public static class Content
 
     // ---- Keys ----
 
-    private static string TextOf(object key) => (key is AssetReference reference ? reference.AssetGUID : key.ToString()) ?? "";
+    private static string TextOf(object key) =>
+        (key is AssetReference reference ? reference.AssetGUID : key.ToString()) ?? "";
 
     private static Location? Find(object key) => Catalogue.Find(TextOf(key)) is [var first, ..] ? first : null;
 
@@ -202,7 +206,8 @@ public static class Content
         return handle;
     }
 
-    internal static Exception Missing(string key, Type type) => new KeyNotFoundException($"the content has no {type.Name} \"{key}\"{Files.Hint(key)}");
+    internal static Exception Missing(string key, Type type) =>
+        new KeyNotFoundException($"the content has no {type.Name} \"{key}\"{Files.Hint(key)}");
 }
 
 /// <summary>A scene that was loaded by key.</summary>

@@ -14,7 +14,8 @@ internal sealed class DerivedAsset(Type source, Func<EngineObject, EngineObject>
         [typeof(Controller)] = new(typeof(Model), static model => new Controller { Name = model.Name, Model = (Model)model, PlaysByName = true })
     };
 
-    private readonly ConditionalWeakTable<EngineObject, EngineObject> derivedAssets = [];   // maps each original asset to the one asset that was derived from it
+    // Maps each original asset to the one asset that was derived from it.
+    private readonly ConditionalWeakTable<EngineObject, EngineObject> derivedAssets = [];
 
     /// <summary>
     /// The type of the original assets: <see cref="Texture"/>, for example, if sprites are created from textures.

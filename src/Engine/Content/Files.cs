@@ -97,7 +97,8 @@ public static class Files
 
     /// <summary>Returns the paths of the content files that are missing or incomplete in a packaged program.</summary>
     /// <remarks>Empty if the list of these files is missing, too.</remarks>
-    public static IEnumerable<string> FindMissing() => (ReadPackingList() ?? []).Keys.Except(All.Select(static file => PathInRoot(file.FullName)));
+    public static IEnumerable<string> FindMissing() =>
+        (ReadPackingList() ?? []).Keys.Except(All.Select(static file => PathInRoot(file.FullName)));
 
     static Files() => Statics.Resetting += () =>
     {
@@ -139,7 +140,8 @@ public static class Files
     /// Returns the files in a folder that does not have to be a content folder of this app, for example to pack them
     /// into a <see cref="Bundle"/>.
     /// </summary>
-    public static IEnumerable<ContentFile> In(string folder) => In(folder, Directory.GetFiles(folder, "*", SearchOption.AllDirectories));
+    public static IEnumerable<ContentFile> In(string folder) =>
+        In(folder, Directory.GetFiles(folder, "*", SearchOption.AllDirectories));
 
     private static IEnumerable<ContentFile> In(string folder, string[] files)
     {
@@ -213,7 +215,8 @@ public static class Files
     /// A Windows library can be larger than listed, because the publisher may sign it after packaging, which adds the
     /// signature at its end.
     /// </summary>
-    private static bool HasSize(FileInfo file, long size) => file.Length == size || file.Length > size && file.Extension == ".dll";
+    private static bool HasSize(FileInfo file, long size) =>
+        file.Length == size || file.Length > size && file.Extension == ".dll";
 
     /// <summary>
     /// Returns the paths and sizes of the files that belong to this version of a packaged program, or null if the
@@ -226,7 +229,9 @@ public static class Files
         if (!ArePacked || !File.Exists(list)) return null;
         var sizes = new Dictionary<string, long>();
         foreach (var line in SafeFile.RetryIfLocked(() => File.ReadAllLines(list)))
-            if (line.Split(' ', 2) is [var number, var path] && long.TryParse(number, out long size)) sizes[path.Replace('\\', '/')] = size;       // the last line may be incomplete, too
+            // The last line may be incomplete, too.
+            if (line.Split(' ', 2) is [var number, var path] && long.TryParse(number, out long size))
+                sizes[path.Replace('\\', '/')] = size;
         return sizes;
     }
 

@@ -24,7 +24,8 @@ public static class Layers
     public static int Find(string name) => Array.IndexOf(Names, name);
 
     /// <summary>Returns a message that says why <see cref="Find"/> has found nothing.</summary>
-    internal static string Explain(string name) => $"there is no layer \"{name}\"{Spelling.Hint(name, Names.OfType<string>())}";
+    internal static string Explain(string name) =>
+        $"there is no layer \"{name}\"{Spelling.Hint(name, Names.OfType<string>())}";
 
     public static string NameOf(int layer) => layer is >= 0 and < 32 ? Names[layer] ?? "" : "";
 

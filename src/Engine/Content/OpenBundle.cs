@@ -30,7 +30,8 @@ public sealed class BundleFetch
     /// <remarks>The primary key is the bundle's file name. The internal ID is the path of that file.</remarks>
     public Location Location { get; }
 
-    internal BundleFetch(Location location, Action<IBundleResource?, Exception?> complete) => (Location, this.complete) = (location, complete);
+    internal BundleFetch(Location location, Action<IBundleResource?, Exception?> complete) =>
+        (Location, this.complete) = (location, complete);
 
     public void Complete(IBundleResource? resource, bool succeeded, Exception? error = null) =>
         complete(succeeded ? resource : null, succeeded ? null : error ?? new IOException($"bundle {Location.PrimaryKey} could not be loaded"));
@@ -66,7 +67,8 @@ internal sealed class OpenBundle
 
     public static Handle<T> Load<T>(Location asset) where T : class
     {
-        if (!open.TryGetValue(asset.Bundle!, out var bundle)) open[asset.Bundle!] = bundle = new OpenBundle(asset.Bundle!);
+        if (!open.TryGetValue(asset.Bundle!, out var bundle))
+            open[asset.Bundle!] = bundle = new OpenBundle(asset.Bundle!);
         if (bundle.userCount++ == 0 && !bundle.hasStartedFetching) bundle.Fetch();
         var handle = new Handle<T>();
         handle.OnReleased(bundle.RemoveUser);
@@ -90,7 +92,8 @@ internal sealed class OpenBundle
             (resource, error) = (given, failure);
             if (error is not null) Forget();                // so that the next load fetches the bundle again
             fetched.Finish();
-            if (userCount == 0) Close();                    // all handles were released while the bundle was being fetched
+            // All handles were released while the bundle was being fetched.
+            if (userCount == 0) Close();
         }));
     }
 
@@ -125,6 +128,7 @@ internal sealed class OpenBundle
             opening.Completed += () => request.Complete(new Opened(opening.Bundle), opening.Bundle is not null);
         }
 
-        public void Release(Location location, object? resource) => (resource as IBundleResource)?.GetAssetBundle()?.UnloadAsync(true);
+        public void Release(Location location, object? resource) =>
+            (resource as IBundleResource)?.GetAssetBundle()?.UnloadAsync(true);
     }
 }

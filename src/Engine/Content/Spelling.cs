@@ -43,7 +43,8 @@ public static class Spelling
         bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);
         var known = read.Count is > 0 and < 7 ? $"; known names: {string.Join(", ", read)}" : "";
         for (int i = 0; i < unread.Length; i++)
-            if (hints[i].Length > 0 == isMisspelt) Log.WarnOnce($"{where}: \"{unread[i]}\" has no effect{(isMisspelt ? hints[i] : known)}");
+            if (hints[i].Length > 0 == isMisspelt)
+                Log.WarnOnce($"{where}: \"{unread[i]}\" has no effect{(isMisspelt ? hints[i] : known)}");
     }
 
     /// <summary>
@@ -52,7 +53,8 @@ public static class Spelling
     /// <remarks>
     /// Names are only compared from this index on. Otherwise "Pairs_Cat" would be similar to "Pairs_Cow", for example.
     /// </remarks>
-    private static int StartOfDifference(string written, string name) => written.AsSpan(0, written.AsSpan().CommonPrefixLength(name)).LastIndexOfAny('/', '_') + 1;
+    private static int StartOfDifference(string written, string name) =>
+        written.AsSpan(0, written.AsSpan().CommonPrefixLength(name)).LastIndexOfAny('/', '_') + 1;
 
     /// <summary>Returns whether the names have different numbers: "Level3" is not a misspelt "Level2".</summary>
     private static bool HasOtherNumber(string written, string name)

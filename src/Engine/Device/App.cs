@@ -214,7 +214,8 @@ public static class App
     public static Func<Reachability> ReachabilitySource { get; set; } = FindNetwork;
     public static Reachability Reachability => ReachabilitySource();
 
-    private static Reachability FindNetwork() => NetworkInterface.GetIsNetworkAvailable() ? Reachability.LocalNetwork : Reachability.None;
+    private static Reachability FindNetwork() =>
+        NetworkInterface.GetIsNetworkAvailable() ? Reachability.LocalNetwork : Reachability.None;
 
     // ---- Lifecycle ----
 
@@ -257,7 +258,8 @@ public static class App
     public static void Close()
     {
         bool isAsking = false;
-        if (!IsPaused) Guard.Run(() => isAsking = QuitQuestion?.Invoke() ?? false);      // a question in a minimised window would not be seen
+        // A question in a minimised window would not be seen.
+        if (!IsPaused) Guard.Run(() => isAsking = QuitQuestion?.Invoke() ?? false);
         if (isAsking)
         {
             // Saves what is only saved when the game is paused: the computer may be switched off while the question is
@@ -284,7 +286,8 @@ public static class App
             CallEach(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
             Guard.Raise(Quitting);
             Scene.EndAll();
-            Scribe.Finish();                                // finishes all writes, including those of data that OnDestroyed methods have just saved
+            // Finishes all writes, including those of data that OnDestroyed methods have just saved.
+            Scribe.Finish();
             if (mustClearData) Guard.Run(ClearData);
             HasQuit = true;
         });
@@ -305,7 +308,8 @@ public static class App
     /// </remarks>
     public static void SaveNow()
     {
-        IsPaused = false;                                   // so that SetPaused takes effect even if the program is already paused
+        // So that SetPaused takes effect even if the program is already paused.
+        IsPaused = false;
         SetFocus(false);
         SetPaused(true);
         Scribe.Finish();
@@ -340,7 +344,8 @@ public static class App
         IsPaused = paused;
         CallEach(static kind => kind.HasPaused, paused ? static c => c.OnPaused(true) : static c => c.OnPaused(false));
         Guard.Raise(Paused, paused);
-        if (paused) Scribe.Gather();                        // saves now, because a paused program may be ended before it runs again
+        // Saves now, because a paused program may be ended before it runs again.
+        if (paused) Scribe.Gather();
     }
 
     private static void CallEach(Func<ComponentKind, bool> isHandledBy, Action<Component> callback, bool newestFirst = false)
@@ -355,7 +360,8 @@ public static class App
         if (Clock.UnscaledTime < nextMemoryCheck) return;
         nextMemoryCheck = Clock.UnscaledTime + 10;
         var memory = GC.GetGCMemoryInfo();
-        if (memory.MemoryLoadBytes > 0 && memory.MemoryLoadBytes >= memory.HighMemoryLoadThresholdBytes) Guard.Raise(LowMemory);
+        if (memory.MemoryLoadBytes > 0 && memory.MemoryLoadBytes >= memory.HighMemoryLoadThresholdBytes)
+            Guard.Raise(LowMemory);
     }
 
     private static void Reset()

@@ -14,7 +14,8 @@ public sealed record CommandLineOption(string Example, string Effect, string Pat
 
     public string Name { get; } = Example.Split(' ')[0];
     internal bool HasValue => Pattern.Length > 0;
-    internal bool Accepts(string value) => Regex.IsMatch(value, $"^({Pattern})$", RegexOptions.IgnoreCase | RegexOptions.CultureInvariant);
+    internal bool Accepts(string value) =>
+        Regex.IsMatch(value, $"^({Pattern})$", RegexOptions.IgnoreCase | RegexOptions.CultureInvariant);
 }
 
 /// <summary>The arguments of a program: words, and options such as "--speed 2" or "--speed=2".</summary>
@@ -53,7 +54,8 @@ public sealed class CommandLine
 
     public string? Find(string option) => values.GetValueOrDefault(option);
     public string Text(string option, string fallback) => Find(option) ?? fallback;
-    public float Number(string option, float fallback) => Find(option) is { } value ? float.Parse(value, CultureInfo.InvariantCulture) : fallback;
+    public float Number(string option, float fallback) =>
+        Find(option) is { } value ? float.Parse(value, CultureInfo.InvariantCulture) : fallback;
     /// <summary>Returns the numbers in a value such as "1280x720" or "2,0.5".</summary>
     public float[] Numbers(string option, string fallback) => [.. Text(option, fallback).Split(',', 'x', 'X').Select(static number => float.Parse(number, CultureInfo.InvariantCulture))];
 

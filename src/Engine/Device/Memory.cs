@@ -22,6 +22,7 @@ public static class Memory
     /// </summary>
     public static void CollectNow()
     {
-        if (CollectsGarbage) GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
+        if (CollectsGarbage)
+            GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
     }
 }

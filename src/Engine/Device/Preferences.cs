@@ -18,9 +18,12 @@ public static class Preferences
     private static bool isUnreadable;
 
     /// <summary>Returns the default value if the key has no entry, or if its entry has another type.</summary>
-    public static int GetInt(string key, int defaultValue = 0) => Values.GetValueOrDefault(key) is int value ? value : defaultValue;
-    public static float GetFloat(string key, float defaultValue = 0) => Values.GetValueOrDefault(key) is float value ? value : defaultValue;
-    public static string GetText(string key, string defaultValue = "") => Values.GetValueOrDefault(key) as string ?? defaultValue;
+    public static int GetInt(string key, int defaultValue = 0) =>
+        Values.GetValueOrDefault(key) is int value ? value : defaultValue;
+    public static float GetFloat(string key, float defaultValue = 0) =>
+        Values.GetValueOrDefault(key) is float value ? value : defaultValue;
+    public static string GetText(string key, string defaultValue = "") =>
+        Values.GetValueOrDefault(key) as string ?? defaultValue;
 
     public static bool Has(string key) => Values.ContainsKey(key);
     /// <summary>Returns the value of a key, which is an int, a float or a string.</summary>

@@ -10,7 +10,8 @@ public static class SafeFile
     private const string UnfinishedSuffix = ".new", DeletedSuffix = ".deleted";
     private const int MaxTries = 50;
 
-    private static readonly HashSet<string> failing = [];   // paths with a failed write; only the first failure is logged, because callers try again later
+    // Paths with a failed write; only the first failure is logged, because callers try again later.
+    private static readonly HashSet<string> failing = [];
 
     static SafeFile() => Statics.Resetting += static () =>
     {
@@ -184,7 +185,8 @@ public static class SafeFile
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            return false;                                   // an unreadable file counts as changed, so it is written again
+            // An unreadable file counts as changed, so it is written again.
+            return false;
         }
     }
 

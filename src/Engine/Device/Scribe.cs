@@ -17,7 +17,8 @@ public static class Scribe
 
     /// <summary>In seconds.</summary>
     private const double SaveInterval = 0.25, RetryDelay = 1, MaxDelay = 30;
-    private const int MaxPending = 200, FinalTries = 50;    // if more than MaxPending writes are waiting, a newer write replaces older ones of the same file
+    // If more than MaxPending writes are waiting, a newer write replaces older ones of the same file.
+    private const int MaxPending = 200, FinalTries = 50;
 
     // Error codes: disk full on Linux and macOS, quota exceeded on Linux, quota exceeded on macOS, disk full on Windows
     // (two codes).
@@ -80,7 +81,8 @@ public static class Scribe
     /// <param name="serialize">
     /// Called once, usually on a background thread. So it must not read objects that can still change.
     /// </param>
-    public static void Write(string path, Func<byte[]> serialize, WriteMethod method) => Add(new(path, new(serialize), method));
+    public static void Write(string path, Func<byte[]> serialize, WriteMethod method) =>
+        Add(new(path, new(serialize), method));
 
     /// <summary>
     /// Deletes a file and its backup after all earlier writes. So if the data of this file was moved to another file,
@@ -96,7 +98,8 @@ public static class Scribe
     {
         PendingWrite? last;
         lock (pending) last = pending.FindLast(write => write.Path == path);
-        bytes = last?.Bytes?.Value;                         // outside the lock: another thread may be serializing the data and need the lock to finish
+        // Outside the lock: another thread may be serializing the data and need the lock to finish.
+        bytes = last?.Bytes?.Value;
         return last is not null;
     }
 
@@ -168,7 +171,8 @@ public static class Scribe
         lock (pending)
         {
             pending.Add(write);
-            if (pending.Count > MaxPending) pending.RemoveAll(old => pending.FindLast(other => other.Path == old.Path) != old);
+            if (pending.Count > MaxPending)
+                pending.RemoveAll(old => pending.FindLast(other => other.Path == old.Path) != old);
         }
         Begin();
     }
@@ -179,7 +183,8 @@ public static class Scribe
         retryTime = null;
         lock (pending)
         {
-            if (isWriting) return;                           // the thread that is already writing will also write the new data
+            // The thread that is already writing will also write the new data.
+            if (isWriting) return;
             isWriting = true;
         }
         FrameLoop.Work(WriteUnlessReplaced, static isFinished =>
@@ -233,11 +238,13 @@ public static class Scribe
                 }
                 catch (Exception e)
                 {
-                    Log.Exception(e);                       // a fault in the program must not keep the other files from being written
+                    // A fault in the program must not keep the other files from being written.
+                    Log.Exception(e);
                     Remove(write);
                 }
         isDiskFull = !hasSpace;
-        lock (pending) isWriting &= hasSpace;               // if the disk is full, the loop has ended before Next could reset isWriting
+        // If the disk is full, the loop has ended before Next could reset isWriting.
+        lock (pending) isWriting &= hasSpace;
         return failed.Count == 0;
     }
 

@@ -38,7 +38,8 @@ public static class ServerConnection
         }
         await Task.WhenAll((IEnumerable<Task>)attempts).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
         var connections = attempts.FindAll(static attempt => attempt.IsCompletedSuccessfully);
-        foreach (var unused in connections.Skip(1)) (await unused.ConfigureAwait(false)).Dispose();        // has succeeded at the same moment
+        // Has succeeded at the same moment.
+        foreach (var unused in connections.Skip(1)) (await unused.ConfigureAwait(false)).Dispose();
         return await connections.FirstOrDefault(attempts[^1]).ConfigureAwait(false);
     }
 

@@ -45,5 +45,6 @@ public static class WebHosts
         });
     }
 
-    internal static Func<HostRequest, HostResponse?>? Find(Uri address) => hosts.GetValueOrDefault(address.Host) ?? Fallback;
+    internal static Func<HostRequest, HostResponse?>? Find(Uri address) =>
+        hosts.GetValueOrDefault(address.Host) ?? Fallback;
 }

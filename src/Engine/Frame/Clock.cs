@@ -112,7 +112,8 @@ internal readonly record struct Deadline(double Time, bool IsUnscaled)
     public bool HasPassed => Now(IsUnscaled) >= Time;
 
     /// <summary>Converts the deadline to the scaled or the unscaled clock. The remaining time stays the same.</summary>
-    public Deadline ToClock(bool isUnscaled) => isUnscaled == IsUnscaled ? this : In(Time - Now(IsUnscaled), isUnscaled);
+    public Deadline ToClock(bool isUnscaled) =>
+        isUnscaled == IsUnscaled ? this : In(Time - Now(IsUnscaled), isUnscaled);
 
     private static double Now(bool isUnscaled) => isUnscaled ? Clock.UnscaledTime : Clock.Time;
 }

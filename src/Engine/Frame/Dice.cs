@@ -16,7 +16,8 @@ public static class Dice
     /// <summary>A random number from 0 to 1, both included.</summary>
     public static float Value => Next() / (float)uint.MaxValue;
 
-    public static int Range(int min, int maxExclusive) => maxExclusive <= min ? min : min + (int)(Next() % (ulong)((long)maxExclusive - min));
+    public static int Range(int min, int maxExclusive) =>
+        maxExclusive <= min ? min : min + (int)(Next() % (ulong)((long)maxExclusive - min));
     public static float Range(float min, float max) => min + (max - min) * Value;
     public static T Pick<T>(IReadOnlyList<T> from) => from[Range(0, from.Count)];
 

@@ -251,7 +251,8 @@ public static class FrameLoop
 
     internal static void Reset()
     {
-        generation++;                                       // results of work that was started before the reset are ignored
+        // Results of work that was started before the reset are ignored.
+        generation++;
         Work[] unfinished;
         lock (running)
         {
@@ -259,7 +260,8 @@ public static class FrameLoop
             running.Clear();
         }
         foreach (var work in unfinished)
-            if (work.EndsSurely) work.Ended.Wait();         // waits for the end of the work, so that its errors are not logged after the reset
+            // Waits for the end of the work, so that its errors are not logged after the reset.
+            if (work.EndsSurely) work.Ended.Wait();
         posted.Clear();
         lock (finished) finished.Clear();
         atEnd.Clear();

@@ -15,7 +15,8 @@ public static class Statics
     /// </summary>
     public static void Reset()
     {
-        Clock.Reset();                                      // first, because new scenes store the time at which they were created
+        // First, because new scenes store the time at which they were created.
+        Clock.Reset();
         Updates.Reset();
         TaskRunner.Reset();
         Objects.Reset();

@@ -32,7 +32,8 @@ public sealed class TaskHandle : IWait
             if (step is IDisposable left && !ReferenceEquals(step, executing)) Guard.Run(left.Dispose, owner);
     }
 
-    private string Description => owner is null ? "A coroutine" : $"{owner.GetType().Name} \"{owner.Name}\": a coroutine";
+    private string Description =>
+        owner is null ? "A coroutine" : $"{owner.GetType().Name} \"{owner.Name}\": a coroutine";
 
     /// <summary>Runs the coroutine until it has to wait.</summary>
     internal void Advance()
@@ -58,7 +59,8 @@ public sealed class TaskHandle : IWait
                 executing = current;
                 bool hasMore = current.MoveNext();
                 executing = null;
-                if (IsDone)                                 // the coroutine has stopped itself; Stop could not dispose the iterator, because it was still running
+                // The coroutine has stopped itself; Stop could not dispose the iterator, because it was still running.
+                if (IsDone)
                 {
                     (current as IDisposable)?.Dispose();
                     return;
@@ -133,10 +135,12 @@ public static class TaskRunner
 
     internal static void RunDue()
     {
-        int count = running.Count;                          // ignores coroutines that start during this loop, since their first step has already run
+        // Ignores coroutines that start during this loop, since their first step has already run.
+        int count = running.Count;
         for (int i = 0; i < count; i++)
             if (!running[i].WaitsForEndOfFrame) running[i].Advance();
-        count = repeating.Count;                            // ignores callbacks that are added during this loop; otherwise, it might never end
+        // Ignores callbacks that are added during this loop; otherwise, it might never end.
+        count = repeating.Count;
         for (int i = 0; i < count; i++) repeating[i].CallIfDue();
         running.RemoveAll(static task => task.IsDone);
         repeating.RemoveAll(static call => call.IsOver);

@@ -8,13 +8,17 @@ namespace Engine;
 internal sealed class Finger(int id, Vector2 position)
 {
     // Seconds.
-    private const double RollTime = 0.1;                     // the longest movement of a finger or a palm that rolls while it is lifted
-    private const double StopTime = 0.05;                    // a finger that has not moved for longer has stopped; some screens report a new position only in every other frame
+    // The longest movement of a finger or a palm that rolls while it is lifted.
+    private const double RollTime = 0.1;
+    // A finger that has not moved for longer has stopped; some screens report a new position only in every other frame.
+    private const double StopTime = 0.05;
     // Relative to the height of the screen.
     private const float MinMovement = 0.05f;                 // a resting finger also trembles
     private const float SlideSpeed = 0.02f;                  // per second; a resting hand slowly slides away
 
-    private Vector2 restingPosition = position;              // creeps towards the finger, and is never more than MinMovement away; so the distance tells movements from trembling
+    // Creeps towards the finger, and is never more than MinMovement away; so the distance tells movements from
+    // trembling.
+    private Vector2 restingPosition = position;
     private double moveStartTime = Clock.UnscaledTime;       // of the latest movement
 
     /// <summary>The key in <see cref="InputDevices.Touches"/>. It changes when the finger lands again.</summary>
@@ -45,14 +49,16 @@ internal sealed class Finger(int id, Vector2 position)
     /// Ignores the duration of the latest frame, because a finger that lands in this frame may have touched the screen
     /// at its beginning.
     /// </remarks>
-    public bool HasLeftFor(double seconds) => seconds == 0 ? IsLifted : Clock.UnscaledTime - Clock.UnscaledDelta > LiftTime + seconds;
+    public bool HasLeftFor(double seconds) =>
+        seconds == 0 ? IsLifted : Clock.UnscaledTime - Clock.UnscaledDelta > LiftTime + seconds;
 
     /// <summary>Returns whether the finger was moving towards a position when it was lifted.</summary>
     /// <remarks>After a swipe, it returns in the opposite direction.</remarks>
     public bool WasMovingTowards(Vector2 next) => WasLiftedMoving && Vector2.Dot(next - Position, Position - restingPosition) >= 0;
 
     /// <param name="distance">Relative to the height of the screen.</param>
-    public bool IsNear(Vector2 other, float distance) => Vector2.Distance(Position, other) < distance * Display.Main.RenderingSize.Y;
+    public bool IsNear(Vector2 other, float distance) =>
+        Vector2.Distance(Position, other) < distance * Display.Main.RenderingSize.Y;
 
     /// <summary>Reads the position of the finger, or notices that it was lifted.</summary>
     public void Follow(InputDevices devices)
@@ -70,7 +76,8 @@ internal sealed class Finger(int id, Vector2 position)
     {
         Position = next;
         float height = Display.Main.RenderingSize.Y, distance = Vector2.Distance(restingPosition, next);
-        bool wasMoving = IsMoving || Clock.UnscaledTime <= RestStart + RollTime;          // some screens report a new position only in every other frame
+        // Some screens report a new position only in every other frame.
+        bool wasMoving = IsMoving || Clock.UnscaledTime <= RestStart + RollTime;
         IsMoving = distance > MinMovement * height;
         if (IsMoving && !wasMoving) (Origin, moveStartTime) = (restingPosition, Clock.UnscaledTime);
         if (IsMoving) RestStart = Clock.UnscaledTime;

@@ -4,16 +4,19 @@ internal sealed partial class HandTracker
 {
     private enum HandState
     {
-        Waiting,                                             // has no touch until it taps or moves, because it may have landed by mistake
+        // Has no touch until it taps or moves, because it may have landed by mistake.
+        Waiting,
         Playing,                                             // has a touch
-        Inactive                                             // has no touch until it moves away; lifting it does nothing
+        // Has no touch until it moves away; lifting it does nothing.
+        Inactive
     }
 
     /// <summary>The fingers of a hand, and its touch while it plays.</summary>
     private sealed class Hand(Finger first)
     {
         private Vector2 start;                               // of the touch
-        private Vector2 offset;                              // from the leader to the touch, if the touch began with another finger
+        // From the leader to the touch, if the touch began with another finger.
+        private Vector2 offset;
         private bool hasBegunOnControl;                      // the touch has begun on a control of the UI
 
         public HandState State { get; set; }
@@ -56,7 +59,8 @@ internal sealed partial class HandTracker
             // After a tap, the next finger that lands begins another one. But a whole hand that stays on the screen
             // often shifts right after it has tapped.
             if (!IsPlaying && !IsResting && !(IsWhole && IsOnScreen)) return null;
-            bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && hasBegunOnControl);          // after a tap on a tile, the other hand may tap the next tile
+            // After a tap on a tile, the other hand may tap the next tile.
+            bool mayBeFar = IsPlaying && AllowsSkips && !(IsTap && hasBegunOnControl);
             foreach (var finger in Fingers)
             {
                 if (!finger.IsLifted || finger.HasLeftFor(ShiftTime)) continue;
@@ -113,7 +117,8 @@ internal sealed partial class HandTracker
         // ---- End of the touch ----
 
         /// <summary>True while the touch is short and has hardly moved.</summary>
-        private bool IsTap => !HasMoved && !IsResting && Vector2.Distance(start, TouchPosition) < TapDrift * Display.Main.RenderingSize.Y;
+        private bool IsTap =>
+            !HasMoved && !IsResting && Vector2.Distance(start, TouchPosition) < TapDrift * Display.Main.RenderingSize.Y;
 
         /// <summary>True if the fingers were lifted for good.</summary>
         /// <remarks>A tap ends with the first of them, any other touch with the last.</remarks>

@@ -21,21 +21,33 @@ namespace Engine;
 internal sealed partial class HandTracker
 {
     // Seconds.
-    private const double LandingTime = 0.15;                 // the fingers of a hand land within this time of one another
-    private const double TapTime = 0.7;                      // a hand that has not moved for longer rests; small children tap slowly
-    private const double PauseTime = 1.5;                    // a hand that has moved something or presses a control keeps its touch for this long; the player may only have stopped to think
-    private const double MaxPressTime = 5;                   // a hand that has not moved for longer was not meant to press anything
-    private const double SkipTime = 0.1;                     // a dry or wet finger that moves leaves the screen for at most this long
-    private const double ShiftTime = 0.18;                   // the same for the fingers of a resting hand, which is never still
+    // The fingers of a hand land within this time of one another.
+    private const double LandingTime = 0.15;
+    // A hand that has not moved for longer rests; small children tap slowly.
+    private const double TapTime = 0.7;
+    // A hand that has moved something or presses a control keeps its touch for this long; the player may only have
+    // stopped to think.
+    private const double PauseTime = 1.5;
+    // A hand that has not moved for longer was not meant to press anything.
+    private const double MaxPressTime = 5;
+    // A dry or wet finger that moves leaves the screen for at most this long.
+    private const double SkipTime = 0.1;
+    // The same for the fingers of a resting hand, which is never still.
+    private const double ShiftTime = 0.18;
     // Relative to the height of the screen.
-    private const float SkipDistance = 0.25f;                // between the positions where a finger that skips leaves the screen and lands, about 4 cm on a tablet; the other hand is hardly ever that close
+    // Between the positions where a finger that skips leaves the screen and lands, about 4 cm on a tablet; the other
+    // hand is hardly ever that close.
+    private const float SkipDistance = 0.25f;
     private const float ShiftDistance = 0.1f;                // the same for a finger of a resting hand
     private const float TapDrift = 0.015f;                   // of a finger during a tap
     private const float FingerDistance = 0.1f;               // between two fingers on the same object
-    private const float SlapWidth = 0.15f;                   // between the first finger of a hand and another one that hits an object
-    private const float PointingHeight = 0.1f;               // of a finger that points, above the thumb and the curled fingers
+    // Between the first finger of a hand and another one that hits an object.
+    private const float SlapWidth = 0.15f;
+    // Of a finger that points, above the thumb and the curled fingers.
+    private const float PointingHeight = 0.1f;
     private const float HandWidth = 0.25f;                   // between neighbouring fingers of a hand that lands
-    private const float EdgeWidth = 0.05f;                   // where a thumb touches the screen if the hand grips the tablet
+    // Where a thumb touches the screen if the hand grips the tablet.
+    private const float EdgeWidth = 0.05f;
 
     private readonly List<Hand> hands = [];
     private double lastStart = double.NegativeInfinity;      // when a hand last began to play
@@ -137,7 +149,8 @@ internal sealed partial class HandTracker
         else if (hand.State == HandState.Waiting)
         {
             bool hasTapped = lifted is not null && !isCanceled && !hand.IsResting;
-            if (hasTapped) Begin(hand, lifted!, lifted!.Position);          // ends in a later frame, so that the program receives both phases
+            // Ends in a later frame, so that the program receives both phases.
+            if (hasTapped) Begin(hand, lifted!, lifted!.Position);
             else JoinShifted(hand);
         }
         hand.Fingers.RemoveAll(static finger => finger.HasLeftFor(ShiftTime));
@@ -150,9 +163,11 @@ internal sealed partial class HandTracker
     private void Begin(Hand hand, Finger finger, Vector2 start)
     {
         int id = finger.Id;
-        while (Touches.ContainsKey(id) || EndedTouches.ContainsKey(id)) id++;                // another finger may have taken over the touch with this ID
+        // Another finger may have taken over the touch with this ID.
+        while (Touches.ContainsKey(id) || EndedTouches.ContainsKey(id)) id++;
         hand.BeginTouch(id, finger, start);
-        hand.IsGripping &= GripsTablet(finger);              // a finger that moves away from the edge may lead something, too
+        // A finger that moves away from the edge may lead something, too.
+        hand.IsGripping &= GripsTablet(finger);
         if (!hand.IsGripping) lastStart = Clock.UnscaledTime;
         Touches[id] = start;
     }
@@ -218,7 +233,8 @@ internal sealed partial class HandTracker
         Begin(hand, finger, finger.Position);
     }
 
-    private static bool IsOnObject(Vector2 position) => Input.ReactsInWorld?.Invoke(position) == true || TapSeries.Find(position) is not null;
+    private static bool IsOnObject(Vector2 position) =>
+        Input.ReactsInWorld?.Invoke(position) == true || TapSeries.Find(position) is not null;
 
     /// <summary>
     /// Returns whether a finger may be the thumb of a hand that grips the tablet, while a finger of the other hand

@@ -25,8 +25,10 @@ public enum Key
 /// <summary>The input of this frame. Positions are in pixels, from the lower left corner of the screen.</summary>
 public static class Input
 {
-    private const float MinMouseMovement = 0.05f;            // relative to the height of the screen; a mouse that nobody touches can tremble
-    private const int MouseId = -1;                          // stands for the mouse in a TapSeries; no touch has this ID
+    // Relative to the height of the screen; a mouse that nobody touches can tremble.
+    private const float MinMouseMovement = 0.05f;
+    // Stands for the mouse in a TapSeries; no touch has this ID.
+    private const int MouseId = -1;
 
     private static readonly List<Touch> touches = [];
     private static readonly HandTracker hands = new();
@@ -139,7 +141,8 @@ public static class Input
         Scroll = Devices.TakeScroll();
         TypedText = Devices.TakeText();
         for (int i = 0; i < buttons.Length; i++) (previousButtons[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
-        buttons[0] |= buttons[1] || buttons[2];              // small children press any button, and a tap on a touch pad with two fingers is a right click
+        // Small children press any button, and a tap on a touch pad with two fingers is a right click.
+        buttons[0] |= buttons[1] || buttons[2];
         (IsMouseCanceled, Devices.HasLostMouse) = (Devices.HasLostMouse, false);
         // TapSeries.Begin returns null if the tap has to be ignored, for example because a new button has appeared
         // under the finger since the last tap.

@@ -22,7 +22,8 @@ public static class TapDebounce
 
     /// <summary>Returns whether the player has already tapped this object a moment ago.</summary>
     /// <remarks>Further taps on it should then be ignored.</remarks>
-    public static bool IsActiveFor(object target) => endTimes.TryGetValue(target, out var end) && Clock.UnscaledTime < end.Value;
+    public static bool IsActiveFor(object target) =>
+        endTimes.TryGetValue(target, out var end) && Clock.UnscaledTime < end.Value;
 
     /// <summary>Runs the action of a tap on an object, unless another tap on the same object has just run it.</summary>
     public static void Once(object target, Action action)

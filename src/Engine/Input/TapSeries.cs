@@ -62,7 +62,8 @@ public static class TapSeries
 
         public bool IsContinuedBy(Vector2 next) => Clock.UnscaledTime < End && IsNear(next);
 
-        public bool IsNear(Vector2 other) => Vector2.Distance(position, other) < MaxDistance * Display.Main.RenderingSize.Y;
+        public bool IsNear(Vector2 other) =>
+            Vector2.Distance(position, other) < MaxDistance * Display.Main.RenderingSize.Y;
 
         /// <summary>Returns whether this tap is still on the screen while another hand taps at a position.</summary>
         /// <remarks>
@@ -75,7 +76,8 @@ public static class TapSeries
         /// Returns whether a tap on this control has to be ignored, because another control was under the finger when
         /// the series began.
         /// </summary>
-        public bool HasLostTarget(SceneObject? next) => !ReferenceEquals(next, target) && !ReferenceEquals(Find(position), target);
+        public bool HasLostTarget(SceneObject? next) =>
+            !ReferenceEquals(next, target) && !ReferenceEquals(Find(position), target);
 
         public void Follow(bool isLifted)
         {
@@ -104,7 +106,8 @@ public static class TapSeries
             // Ignore this tap if another control has appeared under the finger since the last one.
             if (series.HasLostTarget(target))
             {
-                bool isHeld = FrameLoop.FrameCount <= series.LastIgnoredFrame + 1;     // while the finger stays down, an ignored tap is passed to this method in each frame
+                // While the finger stays down, an ignored tap is passed to this method in each frame.
+                bool isHeld = FrameLoop.FrameCount <= series.LastIgnoredFrame + 1;
                 // If the tap has hit a control, prolong the series, so that further taps are ignored, too. If not,
                 // players can soon tap other objects in the world.
                 if (target is not null && !isHeld) series.End = NextEnd;

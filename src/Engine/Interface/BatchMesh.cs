@@ -39,7 +39,8 @@ internal sealed class Batch
             {
                 var shader = Mask is null ? Shader.Flat : Shader.MaskedWidget;
                 if (copy.Shader != shader) copy.Shader = shader;
-                if (Mask is not null && !ReferenceEquals(copy.Get<Texture>("_MaskTex"), Mask)) copy.Set("_MaskTex", Mask);
+                if (Mask is not null && !ReferenceEquals(copy.Get<Texture>("_MaskTex"), Mask))
+                    copy.Set("_MaskTex", Mask);
             }
             if (!ReferenceEquals(copy.MainTexture, Texture)) copy.MainTexture = Texture;
             return copy;
@@ -102,7 +103,8 @@ internal sealed class BatchMesh(Renderer renderer)
         }
         int maskLength = isMasked ? mesh.Vertices.Length : 0;
         if (mesh.Uv2.Length != maskLength) mesh.Uv2 = new Vector2[maskLength];
-        if (mesh.Triangles.Length < indices || mesh.Triangles.Length > indices * 4 + 384) mesh.Triangles = new int[indices + indices / 2];
+        if (mesh.Triangles.Length < indices || mesh.Triangles.Length > indices * 4 + 384)
+            mesh.Triangles = new int[indices + indices / 2];
         if (mesh.PartEnds.Length != parts) mesh.PartEnds = new int[parts];
         if (renderer.SharedMaterials.Length != parts) renderer.SharedMaterials = new Material[parts];
     }

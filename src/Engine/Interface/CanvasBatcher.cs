@@ -161,7 +161,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
     private void SnapToPixels(ref Matrix4x4 toCanvas)
     {
         if (Math.Abs(toCanvas.M11 - 1) > 1e-4f || Math.Abs(toCanvas.M12) > 1e-4f || pixelsPerUnit <= 0) return;
-        var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;   // lower left corner of the canvas, aligned to screen pixels
+        // Lower left corner of the canvas, aligned to screen pixels.
+        var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;
         toCanvas.M41 = MathF.Round((toCanvas.M41 - origin.X) * pixelsPerUnit) / pixelsPerUnit + origin.X;
         toCanvas.M42 = MathF.Round((toCanvas.M42 - origin.Y) * pixelsPerUnit) / pixelsPerUnit + origin.Y;
     }

@@ -85,7 +85,8 @@ public static class CanvasElements
     /// <remarks>Runs once a frame, after all <c>LateUpdate</c> calls.</remarks>
     internal static void Run()
     {
-        if (isRunning) return;                              // this method is already running: one of the elements that it updates has called Canvas.UpdateAll
+        // This method is already running: one of the elements that it updates has called Canvas.UpdateAll.
+        if (isRunning) return;
         isRunning = true;
         try
         {

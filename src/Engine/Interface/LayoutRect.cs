@@ -111,7 +111,8 @@ public class LayoutRect : Transform
         }
     }
 
-    private void SetOffsets(Vector2 min, Vector2 max) => Set(anchorMin, anchorMax, min + (max - min) * pivot, max - min);
+    private void SetOffsets(Vector2 min, Vector2 max) =>
+        Set(anchorMin, anchorMax, min + (max - min) * pivot, max - min);
 
     /// <summary>Sets all four values together, so that components are notified only once.</summary>
     public void Set(Vector2 anchorMin, Vector2 anchorMax, Vector2 anchoredPosition, Vector2 sizeDelta)
@@ -176,14 +177,16 @@ public class LayoutRect : Transform
         }
         var ray = camera.ScreenRay(screen);
         var normal = rect.DirectionToWorld(Vector3.UnitZ);
-        if (!ray.Intersects(new Plane(normal, -Vector3.Dot(normal, rect.VisualPosition)), out float distance)) return false;
+        if (!ray.Intersects(new Plane(normal, -Vector3.Dot(normal, rect.VisualPosition)), out float distance))
+            return false;
         local = rect.ToLocal(ray.At(distance)).XY();
         return true;
     }
 
     protected override Vector3 GetLocalPosition() => new(AnchorPoint + anchoredPosition, depth);
 
-    protected override void SetLocalPosition(Vector3 value) => (anchoredPosition, depth) = (value.XY() - AnchorPoint, value.Z);
+    protected override void SetLocalPosition(Vector3 value) =>
+        (anchoredPosition, depth) = (value.XY() - AnchorPoint, value.Z);
 
     /// <summary>The point at which <see cref="AnchoredPosition"/> is zero, in the parent's local space.</summary>
     private Vector2 AnchorPoint

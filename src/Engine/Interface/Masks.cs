@@ -45,7 +45,8 @@ public class Mask : ClippingArea
         }
     } = true;
 
-    internal Image? Shape => Object.Get<Image>() is { IsActiveAndEnabled: true, Texture: not null } image ? image : null;
+    internal Image? Shape =>
+        Object.Get<Image>() is { IsActiveAndEnabled: true, Texture: not null } image ? image : null;
 
     protected override bool IsInside(LayoutRect rect, Vector2 point)
     {

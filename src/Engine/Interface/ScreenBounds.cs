@@ -14,7 +14,8 @@ public readonly record struct ScreenBounds(Vector2 Middle, float Size)
         var (middle, corner) = o.Transform is LayoutRect rect ? (rect.ToWorld(new(rect.Rect.Center, 0)), rect.ToWorld(new(rect.Rect.Max, 0)))
             : o.InChildren<Renderer>()?.WorldBounds is { } bounds ? (bounds.Center, bounds.Max)
             : (o.Transform.Position, o.Transform.Position);
-        if (canvas is { Mode: RenderMode.ScreenOverlay }) return new(middle.XY(), Vector2.Distance(middle.XY(), corner.XY()) * 2);
+        if (canvas is { Mode: RenderMode.ScreenOverlay })
+            return new(middle.XY(), Vector2.Distance(middle.XY(), corner.XY()) * 2);
         if ((canvas?.Camera ?? FindCamera((canvas ?? o.InChildren<Renderer>())?.Object.Layer ?? o.Layer, middle) ?? Camera.Main) is not { } camera || camera.WorldToScreen(middle) is not { Z: > 0 } screenPosition) return null;
         return new(screenPosition.XY(), Vector3.Distance(middle, corner) * 2 * camera.PixelsPerUnitAt(middle));
     }

@@ -26,7 +26,8 @@ internal readonly record struct BodyShape(Vector2 Middle, Vector2 Spine, float R
     }
 
     /// <summary>Returns the circle that covers the body while it turns on the spot.</summary>
-    public static BodyShape WhileTurning(Vector2 position, float length, float radius) => new(position, Vector2.Zero, Math.Max(length * FrontFraction, radius));
+    public static BodyShape WhileTurning(Vector2 position, float length, float radius) =>
+        new(position, Vector2.Zero, Math.Max(length * FrontFraction, radius));
 
     public Vector2 Head => Middle + Spine;
     public Vector2 Tail => Middle - Spine;
@@ -42,5 +43,6 @@ internal readonly record struct BodyShape(Vector2 Middle, Vector2 Spine, float R
 
     private bool Crosses(in BodyShape other) => AreOnBothSides(Spine, other.Tail - Middle, other.Head - Middle) && AreOnBothSides(other.Spine, Tail - other.Middle, Head - other.Middle);
 
-    private static bool AreOnBothSides(Vector2 line, Vector2 a, Vector2 b) => Geometry2D.Cross(line, a) * Geometry2D.Cross(line, b) < 0;
+    private static bool AreOnBothSides(Vector2 line, Vector2 a, Vector2 b) =>
+        Geometry2D.Cross(line, a) * Geometry2D.Cross(line, b) < 0;
 }

@@ -14,8 +14,10 @@ public static class Navigation
 {
     public const int AllAreas = -1;
 
-    private const float RaycastHeight = 250;                // metres; the terrain may be this far above or below the navigation mesh
-    private const float GapDepth = 0.1f;                    // metres; a gap in the ground, such as between two planks, is at least this deep
+    // In metres; the terrain may be this far above or below the navigation mesh.
+    private const float RaycastHeight = 250;
+    // In metres; a gap in the ground, such as between two planks, is at least this deep.
+    private const float GapDepth = 0.1f;
     /// <summary>
     /// Offset in metres from a point in a gap between two planks to a point beside the gap. It is diagonal, so that it
     /// also works for gaps along the x or z axis.
@@ -56,7 +58,8 @@ public static class Navigation
     }
 
     /// <summary>Returns whether any part of a character is within this distance of a point.</summary>
-    public static bool IsOccupied(Vector3 point, float radius) => !Crowd.IsFree(new BodyShape(point.ToGround(), Vector2.Zero, radius), null);
+    public static bool IsOccupied(Vector3 point, float radius) =>
+        !Crowd.IsFree(new BodyShape(point.ToGround(), Vector2.Zero, radius), null);
 
     /// <summary>
     /// Finds the nearest point where the ground ends, or where an area begins that is not in the mask
@@ -161,6 +164,7 @@ public static class Navigation
         ObstacleVersion = 0;
         terrain = null;
         areas.Clear();
-        areas.AddRange(["Walkable", "CharacterOnly"]);      // in "CharacterOnly", characters can walk, but most props can't be put down
+        // In "CharacterOnly", characters can walk, but most props can't be put down.
+        areas.AddRange(["Walkable", "CharacterOnly"]);
     }
 }

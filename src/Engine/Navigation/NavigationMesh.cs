@@ -20,8 +20,10 @@ public sealed class NavigationArea
 /// </remarks>
 public sealed class NavigationMesh : Component
 {
-    private Task<Ground>? ground;                           // built on another thread while the rest of the scene wakes; the first access waits for it
-    private OpenGround? openGround, pushThroughGround;      // the ground minus all obstacles; the ground minus the obstacles that never give way
+    // Built on another thread while the rest of the scene wakes; the first access waits for it.
+    private Task<Ground>? ground;
+    // The ground minus all obstacles; the ground minus the obstacles that never give way.
+    private OpenGround? openGround, pushThroughGround;
     private int builtAt;
     private readonly List<Vector2> corners2D = [], pushThroughCorners = [];
 
@@ -76,7 +78,8 @@ public sealed class NavigationMesh : Component
         ground = Task.Run(() =>
         {
             var built = GroundBuilder.Build(outline, obstacles, areas, radius);
-            if (outline.Length > 0 && built.Count == 0) Log.Warning($"{nameof(NavigationMesh)} \"{name}\": its outline leaves no walkable ground");
+            if (outline.Length > 0 && built.Count == 0)
+                Log.Warning($"{nameof(NavigationMesh)} \"{name}\": its outline leaves no walkable ground");
             return built;
         });
 
@@ -109,7 +112,8 @@ public sealed class NavigationMesh : Component
         {
             bool isFree = true;
             for (int i = 0; i < Navigation.Obstacles.Count; i++)
-                if (Navigation.Obstacles[i] is var obstacle && obstacle.Blocks(isPushing)) isFree &= !obstacle.FootprintFor(WalkerRadius).PushOut(ref at);
+                if (Navigation.Obstacles[i] is var obstacle && obstacle.Blocks(isPushing))
+                    isFree &= !obstacle.FootprintFor(WalkerRadius).PushOut(ref at);
             if (isFree) break;
         }
         Ground.Nearest(at, float.PositiveInfinity, areas, out at);

@@ -6,7 +6,8 @@ public enum ObstacleShape { Box, Capsule }
 /// <remarks>It may move at any time.</remarks>
 public sealed class NavigationObstacle : Component
 {
-    private const float MaxSlimRadius = 0.4f;               // maximum radius in metres of a capsule, such as another character, that a blocked walker can push its way through
+    // Maximum radius in metres of a capsule, such as another character, that a blocked walker can push its way through.
+    private const float MaxSlimRadius = 0.4f;
 
     private Footprint? footprint;
     private float footprintFor;

@@ -28,7 +28,8 @@ public abstract class Component : EngineObject
     /// <remarks>Controls then accept any value, and don't call their listeners.</remarks>
     internal bool IsInScene => owner is { IsTemplate: false };
 
-    public SceneObject Object => owner ?? throw new InvalidOperationException($"{GetType().Name} is not attached to an object yet.");
+    public SceneObject Object =>
+        owner ?? throw new InvalidOperationException($"{GetType().Name} is not attached to an object yet.");
     public Transform Transform
     {
         get
@@ -194,7 +195,8 @@ public abstract class Component : EngineObject
         IsOn = true;
         Guard.Run(Kind.HasEnabled, this, static c => c.OnEnabled());
         CallRectChanged();
-        if (!IsOn) return;                                  // OnEnabled or OnRectChanged has disabled the component again
+        // OnEnabled or OnRectChanged has disabled the component again.
+        if (!IsOn) return;
         if (!HasStarted && Kind.HasStartOrUpdates) Updates.AwaitStart(this);
         else Updates.Add(this);
     }
@@ -237,7 +239,8 @@ public abstract class Component : EngineObject
         CancelRepeat();
         Deactivate();
         if (HasWoken) Guard.Run(Kind.HasDestroyed, this, static c => c.OnDestroyed());
-        StopAllTasks();                                     // stops coroutines that were started in OnDisabled or OnDestroyed
+        // Stops coroutines that were started in OnDisabled or OnDestroyed.
+        StopAllTasks();
         IsGone = true;
     }
 }

@@ -52,7 +52,8 @@ internal static class Copier
         from.Transform.CopyInProgress = transform;
         if (parent is not null) transform.AttachDuringBuild(parent);
 
-        for (int i = 1; i < from.Components.Count; i++)     // component 0 is the transform, which has been copied already
+        // Component 0 is the transform, which has been copied already.
+        for (int i = 1; i < from.Components.Count; i++)
         {
             var component = from.Components[i];
             if (component.IsGone) continue;
@@ -80,7 +81,8 @@ internal static class Copier
     {
         if (ReferenceEquals(from.CopyInProgress, from)) return;
         for (int i = 1; i < from.Components.Count; i++)
-            if (from.Components[i] is { CopyInProgress: { } target } component) CopyMembers(component.Kind.Members, component, target);
+            if (from.Components[i] is { CopyInProgress: { } target } component)
+                CopyMembers(component.Kind.Members, component, target);
         for (int i = 0; i < from.Transform.ChildCount; i++) CopyFields(from.Transform.Child(i).Object);
     }
 
@@ -137,7 +139,8 @@ internal static class Copier
     /// Returns the copy of an object, null if the object was left out of the copy, or the object itself if it is
     /// outside of the copied tree.
     /// </summary>
-    internal static EngineObject? Redirect(EngineObject? o) => o?.CopyInProgress is not { } copy ? o : ReferenceEquals(copy, o) ? null : copy;
+    internal static EngineObject? Redirect(EngineObject? o) =>
+        o?.CopyInProgress is not { } copy ? o : ReferenceEquals(copy, o) ? null : copy;
 
     private static void ClearCopyReferences(SceneObject from)
     {

@@ -20,7 +20,8 @@ public abstract class EngineObject
     /// </summary>
     public static bool IsMissing([NotNullWhen(false)] object? o) => o is null or EngineObject { IsGone: true };
 
-    public static bool operator ==(EngineObject? a, EngineObject? b) => ReferenceEquals(a, b) || (IsMissing(a) && IsMissing(b));
+    public static bool operator ==(EngineObject? a, EngineObject? b) =>
+        ReferenceEquals(a, b) || (IsMissing(a) && IsMissing(b));
     public static bool operator !=(EngineObject? a, EngineObject? b) => !(a == b);
 
     public sealed override bool Equals(object? other) => ReferenceEquals(this, other);

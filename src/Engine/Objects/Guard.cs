@@ -35,7 +35,8 @@ public static class Guard
     internal static void Run(bool isNeeded, Component component, Action<Component> callback)
     {
         if (!isNeeded) return;
-        using var clock = new Clock.Scope(component);       // lets Clock.Delta return scaled or unscaled time, depending on the component
+        // Lets Clock.Delta return scaled or unscaled time, depending on the component.
+        using var clock = new Clock.Scope(component);
         Run(callback, component, component);
     }
 

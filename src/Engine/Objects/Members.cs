@@ -11,7 +11,8 @@ internal sealed class Member
 
     private readonly FieldInfo? field;
     private readonly PropertyInfo? property;
-    private bool? isSharedByCopies;                         // computed on first use, because types can refer to each other
+    // Computed on first use, because types can refer to each other.
+    private bool? isSharedByCopies;
 
     public string Name { get; }
     public Type Type { get; }

@@ -28,7 +28,8 @@ public static class Objects
         if (parent is null)
         {
             made.MoveTo(Scene.Active);
-            made.UpdateActiveState(Scene.Active.WakesNewOnes);  // false while the last objects of the scene are being destroyed
+            // False while the last objects of the scene are being destroyed.
+            made.UpdateActiveState(Scene.Active.WakesNewOnes);
         }
         else made.Transform.SetParent(parent, keepWorld);
     }
@@ -70,7 +71,8 @@ public static class Objects
         return [.. found];
     }
 
-    private static IEnumerable<SceneObject> Roots => Scene.All.Where(static scene => scene.IsLoaded).SelectMany(static scene => scene.RootList);
+    private static IEnumerable<SceneObject> Roots =>
+        Scene.All.Where(static scene => scene.IsLoaded).SelectMany(static scene => scene.RootList);
 
     // ---- Copy ----
 

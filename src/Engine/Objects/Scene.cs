@@ -10,7 +10,8 @@ public enum LoadMode { Single, Additive }
 public sealed class Scene
 {
     private static readonly List<Scene> all = [];
-    private static bool hasStarted;                         // true once the first scene was loaded, which starts the app
+    // True once the first scene was loaded, which starts the app.
+    private static bool hasStarted;
 
     internal readonly List<SceneObject> RootList = [];
 
@@ -57,7 +58,8 @@ public sealed class Scene
 
     /// <summary>Reads the file immediately, and creates the objects at the start of the next frame.</summary>
     /// <remarks>Single mode unloads all other scenes first.</remarks>
-    public static SceneLoad LoadNow(string nameOrIndex, LoadMode mode = LoadMode.Single) => new(ContentResolver.App, nameOrIndex, mode, activate: true, isReadNow: true);
+    public static SceneLoad LoadNow(string nameOrIndex, LoadMode mode = LoadMode.Single) =>
+        new(ContentResolver.App, nameOrIndex, mode, activate: true, isReadNow: true);
 
     /// <summary>
     /// Reads the file on another thread, and creates the objects at the start of a later frame. If
@@ -66,7 +68,8 @@ public sealed class Scene
     /// <param name="activate">
     /// If false, the objects are only created when <see cref="SceneLoad.Activate"/> is called.
     /// </param>
-    public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(ContentResolver.App, nameOrIndex, mode, activate);
+    public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) =>
+        new(ContentResolver.App, nameOrIndex, mode, activate);
 
     /// <summary>Starts to read the files of a scene that will be loaded soon.</summary>
     public static void Preload(string nameOrIndex)
@@ -163,10 +166,12 @@ public sealed class Scene
     {
         SceneObject[] roots = [.. RootList];
         for (int i = roots.Length - 1; i >= 0; i--)
-            if (roots[i].Scene == this) Objects.DestroyNow(roots[i]);          // OnDestroyed of another object may have moved this one to the persistent scene
+            // OnDestroyed of another object may have moved this one to the persistent scene.
+            if (roots[i].Scene == this) Objects.DestroyNow(roots[i]);
         // An object can create another one when it is destroyed, as a balloon creates the next balloon. The loop below
         // destroys these new objects.
-        WakesNewOnes = false;                               // objects that are created from now on don't wake, so they create no others when they are destroyed
+        // Objects that are created from now on don't wake, so they create no others when they are destroyed.
+        WakesNewOnes = false;
         while (RootList.Count > 0) Objects.DestroyNow(RootList[^1]);
         WakesNewOnes = true;
     }

@@ -88,7 +88,8 @@ public sealed class SceneObject : EngineObject
     /// <remarks>Also invalidates the cached values of the children.</remarks>
     internal void InvalidateIsInUI()
     {
-        if (isInUI is null) return;                         // already invalid; then the values of all children are invalid, too, because they depend on this one
+        // Already invalid; then the values of all children are invalid, too, because they depend on this one.
+        if (isInUI is null) return;
         isInUI = null;
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.InvalidateIsInUI();
     }
@@ -139,7 +140,8 @@ public sealed class SceneObject : EngineObject
         return null;
     }
 
-    public bool TryGet<T>([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out T? found) where T : class => (found = Get<T>()) is not null;
+    public bool TryGet<T>([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out T? found) where T : class =>
+        (found = Get<T>()) is not null;
 
     public T[] GetAll<T>() where T : class
     {
@@ -224,7 +226,8 @@ public sealed class SceneObject : EngineObject
             return null;
         }
 
-        static bool TakesText(ParameterInfo[] parameters) => parameters.Length == 0 || parameters is [{ ParameterType: var type }] && type == typeof(string);
+        static bool TakesText(ParameterInfo[] parameters) =>
+            parameters.Length == 0 || parameters is [{ ParameterType: var type }] && type == typeof(string);
     }
 
     // ---- Lifecycle ----

@@ -11,7 +11,8 @@ public sealed class BoxCollider : Collider
     [Authored] public Vector3 Center { get; set { field = value; MarkShapeDirty(); } }
     [Authored] public Vector3 Size { get; set { field = value; MarkShapeDirty(); } } = Vector3.One;
 
-    private protected override Box ComputeBounds() => new Box(Center, Vector3.Abs(Size)).Transformed(Transform.LocalToWorld);
+    private protected override Box ComputeBounds() =>
+        new Box(Center, Vector3.Abs(Size)).Transformed(Transform.LocalToWorld);
 
     internal override IShape UpdateShape(Body body)
     {

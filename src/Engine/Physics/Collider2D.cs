@@ -110,7 +110,8 @@ public abstract class Collider2D : Component
         for (int i = 0, last = outline.Length - 1; i < outline.Length; last = i++)
         {
             var (a, b) = (outline[i], outline[last]);
-            if (a.Y > point.Y != b.Y > point.Y && point.X < a.X + (b.X - a.X) * (point.Y - a.Y) / (b.Y - a.Y)) isInside = !isInside;
+            if (a.Y > point.Y != b.Y > point.Y && point.X < a.X + (b.X - a.X) * (point.Y - a.Y) / (b.Y - a.Y))
+                isInside = !isInside;
         }
         return isInside;
     }

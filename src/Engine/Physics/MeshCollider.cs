@@ -34,7 +34,8 @@ public sealed class MeshCollider : Collider
 
     private MeshShape SharedShape => shape ??= Mesh is null ? MeshShape.Of(GetParts()) : MeshShape.Of(Mesh);
 
-    protected internal override void OnFieldsRestored() => _ = SharedShape; // starts to build the shape in the background
+    // Starts to build the shape in the background.
+    protected internal override void OnFieldsRestored() => _ = SharedShape;
 
     private protected override Box ComputeBounds() => SharedShape.Triangles.Bounds.Transformed(Transform.LocalToWorld);
 

@@ -70,7 +70,8 @@ internal sealed class ContactTracker2D(List<Collider2D> all) : ContactTracker<Co
             if (collider.IsNear(other)) into.Add(other);
     }
 
-    protected override bool AreTouching(Collider2D a, Collider2D b, bool isTrigger, bool wereBefore) => isTrigger && a.Overlaps(b);
+    protected override bool AreTouching(Collider2D a, Collider2D b, bool isTrigger, bool wereBefore) =>
+        isTrigger && a.Overlaps(b);
 
     protected override void Notify(ContactChange change, Collider2D to, Collider2D other, bool isTrigger)
     {

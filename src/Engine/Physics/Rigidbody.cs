@@ -65,7 +65,8 @@ public sealed class Rigidbody : Component
     public void AddImpulse(Vector3 impulse, Vector3 at)
     {
         if (!IsSimulated) return;
-        Simulation.Sync();                                  // applies changes that code has just made to the shapes or the position
+        // Applies changes that code has just made to the shapes or the position.
+        Simulation.Sync();
         Body!.Solver.ApplyImpulse(impulse, at);
     }
 

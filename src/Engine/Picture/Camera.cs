@@ -13,7 +13,8 @@ public class Camera : Component
     private static int count;
 
     private float? aspect;
-    private int order;                                      // number of this camera in the order in which cameras were first enabled
+    // Number of this camera in the order in which cameras were first enabled.
+    private int order;
 
     static Camera() => Statics.Resetting += all.Clear;
 
@@ -108,7 +109,8 @@ public class Camera : Component
 
     /// <summary>Returns whether one camera draws over another.</summary>
     /// <remarks>Null stands for overlays, which are drawn over all cameras.</remarks>
-    public static bool IsOver(Camera? camera, Camera? other) => camera is null || other is not null && (camera.Depth, camera.order).CompareTo((other.Depth, other.order)) > 0;
+    public static bool IsOver(Camera? camera, Camera? other) =>
+        camera is null || other is not null && (camera.Depth, camera.order).CompareTo((other.Depth, other.order)) > 0;
 
     // ---- Conversions. The z of a screen point is its distance along the view direction ----
 
@@ -123,12 +125,14 @@ public class Camera : Component
         return new(Eye, Transform.DirectionToWorld(new(offset.X * Slope * Aspect, offset.Y * Slope, 1)));
     }
 
-    public Vector3 ScreenToWorld(Vector3 p) => ViewportToWorld(new((p.XY() - PixelRect.Position) / PixelRect.Size, p.Z));
+    public Vector3 ScreenToWorld(Vector3 p) =>
+        ViewportToWorld(new((p.XY() - PixelRect.Position) / PixelRect.Size, p.Z));
 
     /// <summary>
     /// Projects a screen position into the world, to the same depth in front of the camera as a reference position.
     /// </summary>
-    public Vector3 PointUnder(Vector2 screenPosition, Vector3 reference) => ScreenToWorld(new(screenPosition, WorldToScreen(reference).Z));
+    public Vector3 PointUnder(Vector2 screenPosition, Vector3 reference) =>
+        ScreenToWorld(new(screenPosition, WorldToScreen(reference).Z));
 
     /// <summary>
     /// Returns the point where the view ray through a screen position hits the plane with this z coordinate in the
@@ -156,7 +160,8 @@ public class Camera : Component
     }
 
     /// <summary>Returns the size of one world unit at this position, in pixels.</summary>
-    public float PixelsPerUnitAt(Vector3 position) => PixelRect.Height / (2 * Math.Max(1e-6f, HalfHeight(Math.Max(Near, WorldToViewport(position).Z))));
+    public float PixelsPerUnitAt(Vector3 position) =>
+        PixelRect.Height / (2 * Math.Max(1e-6f, HalfHeight(Math.Max(Near, WorldToViewport(position).Z))));
 
     /// <summary>Returns half of the visible height, in world units, at a distance from the camera.</summary>
     public float HalfHeight(float depth) => Orthographic ? OrthographicSize : depth == 0 ? 1e-6f : Slope * depth;

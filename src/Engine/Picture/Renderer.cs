@@ -10,7 +10,8 @@ internal enum Facing { None, Billboard, Band }
 /// <remarks>All enabled renderers are drawn.</remarks>
 public abstract class Renderer : Component
 {
-    private const double RestDelay = 1;                     // seconds without a change, after which a renderer is at rest
+    // Seconds without a change, after which a renderer is at rest.
+    private const double RestDelay = 1;
 
     private static readonly List<Renderer> all = [];
 
@@ -158,7 +159,8 @@ public abstract class Renderer : Component
 
     internal PropertyBlock? Block => block;
 
-    private Material[] WithFirst(Material? first) => first is null ? [] : [first, .. SharedMaterials.AsSpan(Math.Min(1, SharedMaterials.Length))];
+    private Material[] WithFirst(Material? first) =>
+        first is null ? [] : [first, .. SharedMaterials.AsSpan(Math.Min(1, SharedMaterials.Length))];
 
     // ---- Lifecycle ----
 
@@ -207,7 +209,8 @@ public class MeshRenderer : Renderer
 {
     private MeshFilter? filter;
 
-    public override Mesh? DrawnMesh => (filter ??= Get<MeshFilter>()) is { IsGone: false, SharedMesh: { IsGone: false } mesh } ? mesh : null;
+    public override Mesh? DrawnMesh =>
+        (filter ??= Get<MeshFilter>()) is { IsGone: false, SharedMesh: { IsGone: false } mesh } ? mesh : null;
 
     /// <summary>
     /// Also true for objects that are not marked as static, but haven't moved for a while. That applies to most props,

@@ -24,5 +24,6 @@ public sealed class Sprite : Asset
     [Authored] public bool Repeats { get; set; }
 
     /// <summary>Creates a sprite that shows a whole texture.</summary>
-    public static Sprite Of(Texture texture) => new() { Name = texture.Name, Texture = texture, Rect = new(0, 0, texture.Width, texture.Height) };
+    public static Sprite Of(Texture texture) =>
+        new() { Name = texture.Name, Texture = texture, Rect = new(0, 0, texture.Width, texture.Height) };
 }

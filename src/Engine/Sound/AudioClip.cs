@@ -56,7 +56,8 @@ public sealed class AudioClip : Asset
         {
             reading ??= Task.Run(read);
             if (FrameLoop.WaitsForWork) reading.Wait();
-            if (reading.IsCompleted) SetFormat(reading.Result);                 // reading never fails: a broken file results in an empty recording
+            // Reading never fails: a broken file results in an empty recording.
+            if (reading.IsCompleted) SetFormat(reading.Result);
             return reading;
         }
     }
@@ -65,5 +66,6 @@ public sealed class AudioClip : Asset
 
     protected internal override Asset MakeCopy() => new AudioClip(Name, Decoded.Result);
 
-    private void SetFormat(Recording recording) => (Samples, Channels, Frequency) = (recording.Frames, recording.Channels, recording.Frequency);
+    private void SetFormat(Recording recording) =>
+        (Samples, Channels, Frequency) = (recording.Frames, recording.Channels, recording.Frequency);
 }

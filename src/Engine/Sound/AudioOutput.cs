@@ -13,7 +13,8 @@ public static class AudioOutput
     private static readonly List<IAudioFilter> foundFilters = [];
     private static readonly float[] discarded = new float[2 * Mixer.BlockFrames];
     private static Mixer mixer = new();
-    private static double pendingSeconds;                   // without an audio device: seconds of sound that the frame loop still has to mix
+    // Without an audio device: seconds of sound that the frame loop still has to mix.
+    private static double pendingSeconds;
 
     static AudioOutput() => Statics.Resetting += Reset;
 

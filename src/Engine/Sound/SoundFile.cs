@@ -22,8 +22,10 @@ public sealed class SoundFile
     private const int MaxFrequency = 192_000;               // samples per second
 
     private readonly ContentFile file;
-    private readonly byte[] bytes;                          // content of the file, which is much smaller than the decoded samples
-    private Recording? decoded;                             // set if the file was already decoded while loading; null after Decode has returned it
+    // Content of the file, which is much smaller than the decoded samples.
+    private readonly byte[] bytes;
+    // Set if the file was already decoded while loading; null after Decode has returned it.
+    private Recording? decoded;
 
     public string Name => Path.GetFileName(file.Path);
     /// <summary>A silent recording with the format and length of the sound.</summary>
@@ -32,7 +34,8 @@ public sealed class SoundFile
 
     static SoundFile() => Statics.Resetting += static () => Decoder = null;
 
-    private SoundFile(ContentFile file, byte[] bytes, Recording outline) => (this.file, this.bytes, Outline) = (file, bytes, outline);
+    private SoundFile(ContentFile file, byte[] bytes, Recording outline) =>
+        (this.file, this.bytes, Outline) = (file, bytes, outline);
 
     public static SoundFile Read(ContentFile file)
     {
@@ -50,7 +53,8 @@ public sealed class SoundFile
     {
         if (Interlocked.Exchange(ref decoded, null) is { } recording) return recording;
         if (Decoder is not { } open || Outline.Frames == 0) return Outline;
-        if (open(file.Path, bytes) is { } reader) return IsLong ? new(Outline, reader, () => open(file.Path, bytes)!) : new(Outline, reader);
+        if (open(file.Path, bytes) is { } reader)
+            return IsLong ? new(Outline, reader, () => open(file.Path, bytes)!) : new(Outline, reader);
         Log.Error($"{file}: cannot be decoded; the sound is silent");
         return Recording.Empty;
     }

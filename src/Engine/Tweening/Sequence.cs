@@ -7,12 +7,16 @@ public sealed class Sequence : Tween
 {
     private readonly record struct Part(double Start, double End, Tween? Tween, Action? Callback);
 
-    private readonly List<Part> parts = [];                 // sorted by start time, then in the order in which they were added
-    private double lastStart;                               // start time of the tween, callback or interval that was appended last
+    // Sorted by start time, then in the order in which they were added.
+    private readonly List<Part> parts = [];
+    // Start time of the tween, callback or interval that was appended last.
+    private double lastStart;
     private double position;                                // seconds into the current loop
     private int loop;
-    private int resets;                                     // number of rewinds; an update stops if one of its callbacks has rewound the sequence
-    private bool isLoopStartDue = true;                     // true if the tweens and callbacks at the very start of the loop have not been played yet
+    // Number of rewinds; an update stops if one of its callbacks has rewound the sequence.
+    private int resets;
+    // True if the tweens and callbacks at the very start of the loop have not been played yet.
+    private bool isLoopStartDue = true;
 
     public Sequence() : base(null, 0) => Ease(Engine.Ease.Linear);
 
@@ -138,7 +142,8 @@ public sealed class Sequence : Tween
         for (int i = parts.Count - 1; i >= 0; i--) parts[i].Tween?.ResetToStart();
     }
 
-    internal override object? ClockOwner => TargetObject ?? parts.Find(static part => part.Tween is not null).Tween?.ClockOwner;
+    internal override object? ClockOwner =>
+        TargetObject ?? parts.Find(static part => part.Tween is not null).Tween?.ClockOwner;
 
     /// <summary>
     /// When the targets of all tweens are destroyed, a paused sequence ends. A playing one continues, because it still

@@ -23,7 +23,8 @@ public abstract class Tween : IWait
     private Action? started, updated, completed;
     private float delay;
     private int loops = 1;
-    private int? finalLoop;                                 // the last loop of an endless tween, set when Complete is called
+    // The last loop of an endless tween, set when Complete is called.
+    private int? finalLoop;
     private LoopKind loopKind;
     private bool isKept, hasStartValue, isAtEnd, isUnscaled;
     private readonly bool isCreatorUnscaled = Clock.UsesUnscaledTime;
@@ -256,7 +257,8 @@ public abstract class Tween : IWait
     internal double Time { get; private set; }
     private bool IsEndless => loops < 0 && finalLoop is null;
     /// <summary>Total duration in seconds, including the delay and all loops.</summary>
-    internal double TotalDuration => delay + (LoopDuration == 0 ? 0 : IsEndless ? double.PositiveInfinity : LoopDuration * LoopCount);
+    internal double TotalDuration =>
+        delay + (LoopDuration == 0 ? 0 : IsEndless ? double.PositiveInfinity : LoopDuration * LoopCount);
     private int LoopCount => finalLoop + 1 ?? Math.Max(1, loops);
     private EngineObject? destroyableTarget;
 
@@ -317,7 +319,8 @@ public abstract class Tween : IWait
             int loop = isEnd ? LoopCount - 1 : elapsed < LoopDuration ? 0 : (int)(elapsed / LoopDuration);
             SeekInLoop(loop, isEnd ? LoopDuration : elapsed - (loop == 0 ? 0 : loop * LoopDuration));
             if (!IsAlive || !HasStarted) return;
-            if (updated is { } callback) callback();         // an exception in the callback ends the tween; otherwise it would be thrown again in every frame
+            // An exception in the callback ends the tween; otherwise it would be thrown again in every frame.
+            if (updated is { } callback) callback();
             if (!IsAlive || !HasStarted) return;
             bool hasJustEnded = isEnd && !isAtEnd;
             isAtEnd = isEnd;

@@ -17,9 +17,11 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
         if (IsSpeedBased && !IsInSequence) Measure();
     }
 
-    private protected override void Measure() => LoopDuration = speed <= 0 ? 0 : (IsRelative ? to : to - read()).Length() / speed;
+    private protected override void Measure() =>
+        LoopDuration = speed <= 0 ? 0 : (IsRelative ? to : to - read()).Length() / speed;
 
-    private protected override void Apply(float progress) => write(progress == 1 && !IsRelative ? to : from + change * progress);
+    private protected override void Apply(float progress) =>
+        write(progress == 1 && !IsRelative ? to : from + change * progress);
 }
 
 /// <summary>
@@ -81,7 +83,8 @@ internal sealed class VisualOffsetTween : Tween
     private protected override void Apply(float progress) => transform.SetVisualOffset(kind, OffsetAt(progress));
     private protected override void OnKilled()
     {
-        if (HasStarted) transform.SetVisualOffset(kind, default);                  // otherwise, the offset belongs to another tween
+        // Otherwise, the offset belongs to another tween.
+        if (HasStarted) transform.SetVisualOffset(kind, default);
     }
 
     private Vector3 OffsetAt(float progress)

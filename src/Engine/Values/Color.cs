@@ -15,7 +15,8 @@ public readonly struct Color(float r, float g, float b, float a = 1) : IEquatabl
     public Vector4 AsVector => new(R, G, B, A);
     public static Color From(Vector4 v) => new(v.X, v.Y, v.Z, v.W);
     public Color WithAlpha(float alpha) => new(R, G, B, alpha);
-    public static Color Lerp(Color from, Color to, float t) => From(Vector4.Lerp(from.AsVector, to.AsVector, Math.Clamp(t, 0, 1)));
+    public static Color Lerp(Color from, Color to, float t) =>
+        From(Vector4.Lerp(from.AsVector, to.AsVector, Math.Clamp(t, 0, 1)));
 
     /// <summary>Reads "RRGGBB" or "RRGGBBAA", with or without a leading "#".</summary>
     public static bool TryParse(string text, out Color color)
@@ -50,5 +51,6 @@ public readonly record struct Color32(byte R, byte G, byte B, byte A)
     public static implicit operator Color(Color32 c) => new(c.R / 255f, c.G / 255f, c.B / 255f, c.A / 255f);
     public static implicit operator Color32(Color c) => new(ToByte(c.R), ToByte(c.G), ToByte(c.B), ToByte(c.A));
 
-    private static byte ToByte(float component) => (byte)MathF.Round(Math.Clamp(component, 0, 1) * 255, MidpointRounding.ToEven);
+    private static byte ToByte(float component) =>
+        (byte)MathF.Round(Math.Clamp(component, 0, 1) * 255, MidpointRounding.ToEven);
 }

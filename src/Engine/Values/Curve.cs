@@ -30,7 +30,8 @@ public sealed class Curve
         while (Keys[next].Time < time) next++;
         ref readonly var a = ref Keys[next - 1];
         ref readonly var b = ref Keys[next];
-        if (float.IsInfinity(a.OutTangent) || float.IsInfinity(b.InTangent)) return a.Value;       // an infinite tangent marks a step: no interpolation
+        // An infinite tangent marks a step: no interpolation.
+        if (float.IsInfinity(a.OutTangent) || float.IsInfinity(b.InTangent)) return a.Value;
         float width = b.Time - a.Time, t = (time - a.Time) / width, t2 = t * t, t3 = t2 * t;
         return (2 * t3 - 3 * t2 + 1) * a.Value + (t3 - 2 * t2 + t) * width * a.OutTangent
             + (3 * t2 - 2 * t3) * b.Value + (t3 - t2) * width * b.InTangent;

@@ -18,8 +18,10 @@ internal sealed class AviReader
     private const int MaxChunks = 1_000_000;                // enough for nine hours of video
 
     private readonly Stream file;
-    private readonly byte[] head = new byte[56];            // the bytes at the position that was read last; Text and Number return parts of them
-    private readonly List<VideoTrack?> streams = [];        // one entry for each stream of the file: its sound track, or null if the stream contains the images
+    // The bytes at the position that was read last; Text and Number return parts of them.
+    private readonly byte[] head = new byte[56];
+    // One entry for each stream of the file: its sound track, or null if the stream contains the images.
+    private readonly List<VideoTrack?> streams = [];
     private int videoStream = -1, chunks;
     private string streamKind = "";
 

@@ -10,7 +10,8 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
     internal static readonly MemoryCounter FrameMemory = new(), FileMemory = new();
 
     private readonly Stream file = clip.Open();
-    private readonly object frameMemoryUse = FrameMemory.Add(4L * clip.Width * clip.Height); // never read, but its finalizer updates FrameMemory
+    // Never read, but its finalizer updates FrameMemory.
+    private readonly object frameMemoryUse = FrameMemory.Add(4L * clip.Width * clip.Height);
     private readonly ManualResetEventSlim isDone = new(true);
     private byte[] jpeg = [];
     private object? fileMemoryUse;                          // never read, but its finalizer updates FileMemory

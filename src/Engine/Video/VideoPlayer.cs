@@ -32,7 +32,8 @@ public sealed class VideoPlayer : Component
     private VideoClip? openClip;
     private FrameReader? reader;
     private object? openSource;                             // the clip or URL that is open or being opened
-    private int requestId;                                  // number of the last attempt to open a video; results of older attempts are discarded
+    // Number of the last attempt to open a video; results of older attempts are discarded.
+    private int requestId;
     private bool wantsToPlay, hasStarted, isStartEventPending, isSeekPending, isSeeking, isSeekEventPending;
     private double time, lastDsp, playCallTime;
 
@@ -201,7 +202,8 @@ public sealed class VideoPlayer : Component
             Log.Warning($"VideoPlayer \"{Name}\" is disabled, so it plays nothing; enable it first", this);
             return;
         }
-        if (openSource is null || !Equals(openSource, SelectedSource)) Prepare(); // raises the event Error if no video is set
+        // Raises the event Error if no video is set.
+        if (openSource is null || !Equals(openSource, SelectedSource)) Prepare();
         if (!wantsToPlay) playCallTime = AudioClock.Dsp;
         wantsToPlay = true;
         if (IsPrepared && !IsPlaying) Begin();
@@ -249,7 +251,8 @@ public sealed class VideoPlayer : Component
         : address.IsFile ? address.LocalPath
         : throw new InvalidDataException($"{url} is not a local file, and videos can't be played over a network");
 
-    private static AudioClip? ReadSound(VideoClip clip, int track) => track < clip.Tracks.Count ? clip.ReadSound(clip.Tracks[track]) : null;
+    private static AudioClip? ReadSound(VideoClip clip, int track) =>
+        track < clip.Tracks.Count ? clip.ReadSound(clip.Tracks[track]) : null;
 
     private void OnOpened(VideoClip opened, FrameReader openedReader, AudioClip? openedSound)
     {

@@ -97,6 +97,7 @@ internal sealed class VideoPresenter(VideoPlayer player)
         }
         to.Apply();
 
-        static SKImageInfo Info(Texture texture) => new(texture.Width, texture.Height, SKColorType.Rgba8888, SKAlphaType.Premul);
+        static SKImageInfo Info(Texture texture) =>
+            new(texture.Width, texture.Height, SKColorType.Rgba8888, SKAlphaType.Premul);
     }
 }

@@ -50,7 +50,8 @@ public static class ABTest
         }, humanReadable, keysAlphabetical)!;
     }
 
-    public static string ParameterUriContent(bool humanReadable = false, bool keysAlphabetical = false) => Uri.EscapeDataString(ParameterJsonContent(humanReadable, keysAlphabetical));
+    public static string ParameterUriContent(bool humanReadable = false, bool keysAlphabetical = false) =>
+        Uri.EscapeDataString(ParameterJsonContent(humanReadable, keysAlphabetical));
 }
 
 /// <summary>Adds the user's properties and A/B test group to each request to the data server.</summary>

@@ -125,7 +125,8 @@ public sealed class ABTestConfiguration : FilterableConfiguration
     {
         base.OnDestroyed();
         StoreLocalization.LocaleChanged -= OnStoreLocaleChanged;
-        if (CoreServices.Get<IAuthenticationService>() is { } authentication) authentication.Updated -= OnAuthenticationUpdated;
+        if (CoreServices.Get<IAuthenticationService>() is { } authentication)
+            authentication.Updated -= OnAuthenticationUpdated;
     }
 
     private void OnStoreLocaleChanged(StoreLocale locale)
@@ -170,7 +171,8 @@ public sealed class ABTestConfiguration : FilterableConfiguration
     {
         base.OnServerResponseError(request);
         // A duplicate request does not count as failed, because the original request can still succeed.
-        if (!InitialDataServerRequestReceived && request.ErrorType != DataServerRequestError.Duplicate) IsUserEligible = false;
+        if (!InitialDataServerRequestReceived && request.ErrorType != DataServerRequestError.Duplicate)
+            IsUserEligible = false;
     }
 
     private bool ReadUserInformation(JsonFile document)
@@ -196,7 +198,8 @@ public sealed class ABTestConfiguration : FilterableConfiguration
             _userGroups.Add(group);
             ReportGroup(group);
             foreach (var config in group.ConfigsAffected)
-                if (_markedConfigs.Add(config)) SetUserProperty("CONFIG_" + config.ToUpper(CultureInfo.InvariantCulture), "abTest");
+                if (_markedConfigs.Add(config))
+                    SetUserProperty("CONFIG_" + config.ToUpper(CultureInfo.InvariantCulture), "abTest");
         }
         _isExistingGroup |= _existingGroupName.Length > 0 && _userGroups.Exists(group => group.Name == _existingGroupName);
         if (!hadNone || _userGroups.Count == 0) return false;
@@ -206,7 +209,8 @@ public sealed class ABTestConfiguration : FilterableConfiguration
 
     // ---- Analytics ----
 
-    private static void SetUserProperty(string property, string value) => KestryTelemetry.SetUserProperty(property, value);
+    private static void SetUserProperty(string property, string value) =>
+        KestryTelemetry.SetUserProperty(property, value);
 
     private static void ReportGroup(ABTestUserGroup group)
     {

@@ -65,7 +65,8 @@ public static class KestryTelemetry
         }
     }
 
-    public static string? AppName => CoreServices.Get<ILocalizationService>()?.GetText(Configuration.AppNameLocalizationKey, null);
+    public static string? AppName =>
+        CoreServices.Get<ILocalizationService>()?.GetText(Configuration.AppNameLocalizationKey, null);
     public static string EmailRecipient => Configuration.EmailRecipient;
     public static bool IsConsoleEnabled => Configuration.IsConsoleEnabled;
     public static bool IsSearchAdAttributesEnabled => Configuration.IsSearchAdAttributesEnabled;
@@ -84,7 +85,8 @@ public static class KestryTelemetry
             CoreServices.Set<IEventService>(new EventService());
             DataServerClient.LocaleUpdated += OnDataServerLocaleUpdated;
             OnDataServerLocaleUpdated(DataServerClient.Locale);
-            if (CoreServices.Get<ILocalizationService>() is { } localization) localization.LocaleUpdated += static _ => TelemetryServiceManager.UpdateUserProperties();
+            if (CoreServices.Get<ILocalizationService>() is { } localization)
+                localization.LocaleUpdated += static _ => TelemetryServiceManager.UpdateUserProperties();
             Configuration.Updated += static _ => Initialize();
             LoadEventNames();
             new GooglePlayTelemetry().LogInstallReferrerDetails();
@@ -94,7 +96,8 @@ public static class KestryTelemetry
             if (id.Length > 0 && ProjectMetadata.Instance?.GetModuleMetadata(id) is { Name: { Length: > 0 } name, Version: { } version } module && Version(module.SdkVersion, version) is { Length: > 0 } text)
                 SetUserProperty("PACKAGE_" + name, text);
 
-        static string Version(SerializableVersion? sdk, SerializableVersion own) => sdk is { Value.Length: > 0 } ? $"{sdk.Value}_{own.Value}" : own.Value;
+        static string Version(SerializableVersion? sdk, SerializableVersion own) =>
+            sdk is { Value.Length: > 0 } ? $"{sdk.Value}_{own.Value}" : own.Value;
     }
 
     private static void OnDataServerLocaleUpdated(DataServerClientLocale locale)
@@ -106,7 +109,8 @@ public static class KestryTelemetry
 
     // ---- Events ----
 
-    public static void LogEvent(TelemetryEvent telemetryEvent, bool ignoreWhitelist = false) => LogEvent(telemetryEvent.EventName, telemetryEvent.GetParameters(), ignoreWhitelist);
+    public static void LogEvent(TelemetryEvent telemetryEvent, bool ignoreWhitelist = false) =>
+        LogEvent(telemetryEvent.EventName, telemetryEvent.GetParameters(), ignoreWhitelist);
 
     /// <summary>Logs an event. Each analytics service decides by its own lists whether to send it.</summary>
     /// <param name="ignoreWhitelist">
@@ -232,7 +236,8 @@ public static class KestryTelemetry
     }
 
     /// <summary>The names of all contexts, from the outermost to the innermost, each followed by a dot.</summary>
-    public static string GetFullContext() => string.Concat(s_contexts.Reverse().Select(static context => context.ContextName + "."));
+    public static string GetFullContext() =>
+        string.Concat(s_contexts.Reverse().Select(static context => context.ContextName + "."));
 
     // ---- Handlers ----
 

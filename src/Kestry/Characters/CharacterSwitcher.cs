@@ -52,7 +52,8 @@ public sealed class CharacterSwitcher : Component, ICharacterSwitcher, ITouchabl
 
     internal static void SwitchTo(CharacterBehaviour? character, Component component)
     {
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.ActiveCharacter = character != null ? character : component.Get<ICharacter>();
+        if (CoreServices.Get<ICharactersService>() is { } characters)
+            characters.ActiveCharacter = character != null ? character : component.Get<ICharacter>();
     }
 }
 

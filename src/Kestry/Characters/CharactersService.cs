@@ -42,7 +42,8 @@ public sealed class CharactersService : ICharactersService, IDisposable
     public IReadOnlyCollection<ICharacter> AllCharacters => _characters.Values;
 
     /// <remarks>Ignores characters that were destroyed with their stage, so that they can be loaded again.</remarks>
-    public ICharacter? GetCharacter(string id) => _characters.GetValueOrDefault(id) is { SceneObject: not null } character ? character : null;
+    public ICharacter? GetCharacter(string id) =>
+        _characters.GetValueOrDefault(id) is { SceneObject: not null } character ? character : null;
 
     public ICharacterDescriptor? GetDescriptor(string id)
     {

@@ -32,7 +32,8 @@ public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
     /// <remarks>Only the account service can set its value, because devices never upload it.</remarks>
     public static void InsertStaticKeys(TableKey table)
     {
-        if (!table.ContainsKey(DashboardKey)) table.SaveKeys.Add(new KeyValue { KeyName = DashboardKey, Value = "0", CanBeUploaded = false });
+        if (!table.ContainsKey(DashboardKey))
+            table.SaveKeys.Add(new KeyValue { KeyName = DashboardKey, Value = "0", CanBeUploaded = false });
     }
 }
 

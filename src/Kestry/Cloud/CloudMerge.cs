@@ -53,5 +53,6 @@ internal static class CloudMerge
     }
 
     /// <summary>Also true for a text that is a number, because a long is saved as text.</summary>
-    private static bool IsNumber(string text, out double number) => double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number);
+    private static bool IsNumber(string text, out double number) =>
+        double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number);
 }

@@ -79,7 +79,8 @@ public sealed partial class CloudSaving
     /// </summary>
     private static bool IsSaved(KeyValue key) => HasValue(key) && LocalText(key) is not null;
     private static bool HasWrongType(KeyValue key) => HasValue(key) && LocalText(key) is null;
-    private static bool HasValue(KeyValue key) => key.IsEncrypted ? Saved.ContainsEncryptedKey(key.KeyName) : Saved.ContainsKey(key.KeyName);
+    private static bool HasValue(KeyValue key) =>
+        key.IsEncrypted ? Saved.ContainsEncryptedKey(key.KeyName) : Saved.ContainsKey(key.KeyName);
 
     // ---- Download ----
 
@@ -100,12 +101,14 @@ public sealed partial class CloudSaving
             switch (CloudMerge.Choose(onDevice, inCloud, StateOf(key)))
             {
                 case Survivor.OnDevice:
-                    key.Value = inCloud;                            // otherwise, saving the same value again would cancel the upload
+                    // Otherwise, saving the same value again would cancel the upload.
+                    key.Value = inCloud;
                     MarkForUpload(key);
                     break;
                 case Survivor.Both: SetSynchronized(key, onDevice!); break;
                 case Survivor.InCloud:
-                    SetSynchronized(key, inCloud!);                 // before the value is saved, so that it doesn't count as a change
+                    // Before the value is saved, so that it doesn't count as a change.
+                    SetSynchronized(key, inCloud!);
                     if (key.Type == KeyValue.Int) Saved.Save(key.KeyName, int.Parse(inCloud!, CultureInfo.InvariantCulture));
                     else if (key.Type == KeyValue.Float) Saved.Save(key.KeyName, float.Parse(inCloud!, CultureInfo.InvariantCulture));
                     else Saved.Save(key.KeyName, inCloud!);

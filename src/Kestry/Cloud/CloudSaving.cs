@@ -143,7 +143,8 @@ public sealed partial class CloudSaving : ICloudSaving
         else Validate(() => onComplete(true), () => onComplete(false));
     }
 
-    private static bool IsUserDataLoaded => CloudUserData.Instance.UserDataLoaded && KestryUserData.Instance.UserDataLoaded;
+    private static bool IsUserDataLoaded =>
+        CloudUserData.Instance.UserDataLoaded && KestryUserData.Instance.UserDataLoaded;
     private static bool MayHavePublicId => PublicId.Length > 0 || Saved.Load(ActiveKey, false);
     /// <summary>
     /// Whether the ID of the user can be checked now. Nothing else is sent before this check has succeeded.
@@ -198,7 +199,8 @@ public sealed partial class CloudSaving : ICloudSaving
         var (success, failure) = TakeCallbacks();
         if (string.IsNullOrEmpty(id))
         {
-            _hasNoIdInThisSession = true;                       // the service would respond in the same way to further requests in this session
+            // The service would respond in the same way to further requests in this session.
+            _hasNoIdInThisSession = true;
             _logger.Log("Validate user success but empty string received from the server. This could indicate CloudSaving.DistributeNewIDs is false in the configuration file and this device has no pre-existing public ID.");
             Guard.Raise(failure);
             return;
@@ -246,7 +248,8 @@ public sealed partial class CloudSaving : ICloudSaving
         if (_readingData) return;
         if (_tablesToConfirm.Count > 0)
         {
-            _readRetry.Schedule(ReadCloudData);                 // the response could contain older values than those that are being uploaded
+            // The response could contain older values than those that are being uploaded.
+            _readRetry.Schedule(ReadCloudData);
             return;
         }
         _readingData = true;

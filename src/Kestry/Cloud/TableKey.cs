@@ -59,7 +59,8 @@ public sealed class KeyValue
             // Earlier versions saved numbers with the decimal separator of the device's language, such as "1,5".
             Float => float.TryParse(text?.Replace(',', '.'), NumberStyles.Float, CultureInfo.InvariantCulture, out float number) ? number.ToString(CultureInfo.InvariantCulture) : null,
             String => text,
-            _ => null                                       // the name of the type is unknown, probably misspelt, so other devices could not read the value
+            // The name of the type is unknown, probably misspelt, so other devices could not read the value.
+            _ => null
         };
     }
 
@@ -78,7 +79,8 @@ public sealed class TableKey
 
     public KeyValue? GetKeyValue(string keyName) => SaveKeys.Find(key => key.KeyName == keyName);
     public bool ContainsKey(string key) => GetKeyValue(key) is not null;
-    public KeyValue? GetWildcardKeyValue(string keyName) => SaveKeys.Find(key => key.IsWildcard && IsKeyWildcardValid(key.KeyName, keyName));
+    public KeyValue? GetWildcardKeyValue(string keyName) =>
+        SaveKeys.Find(key => key.IsWildcard && IsKeyWildcardValid(key.KeyName, keyName));
 
     public static bool IsWildcard(string keyName) => keyName.Contains(Wildcard);
 

@@ -72,6 +72,7 @@ public readonly struct RawBundleHeader
 public static class BinaryReaderExtensions
 {
     /// <summary>Reads a structure. The stream has to contain its bytes exactly as they are in memory.</summary>
-    public static T ReadStructure<T>(this BinaryReader reader) where T : unmanaged => BytesToStructure<T>(reader.ReadBytes(Unsafe.SizeOf<T>()));
+    public static T ReadStructure<T>(this BinaryReader reader) where T : unmanaged =>
+        BytesToStructure<T>(reader.ReadBytes(Unsafe.SizeOf<T>()));
     public static T BytesToStructure<T>(byte[] bytes) where T : unmanaged => MemoryMarshal.Read<T>(bytes);
 }

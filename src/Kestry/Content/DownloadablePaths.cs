@@ -17,7 +17,8 @@ public abstract class BaseConfiguration : FilterableConfiguration, IEnumerable<s
     public bool ContainsKey(string key) => ConfigurationContent.ContainsKey(key);
 
     /// <summary>Enumerates the keys in alphabetical order.</summary>
-    public IEnumerator<string> GetEnumerator() => ConfigurationContent.Keys.Order(StringComparer.Ordinal).ToList().GetEnumerator();
+    public IEnumerator<string> GetEnumerator() =>
+        ConfigurationContent.Keys.Order(StringComparer.Ordinal).ToList().GetEnumerator();
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 }
 
@@ -81,7 +82,8 @@ public static class FileManager
     public static string GetPath(string key)
     {
         var pathKey = s_structure?[key] ?? "";
-        if (s_structure?.ContainsKey(key) != true) Tracewell.LogWarningFormat(LogTag, "Key {0} not found in DLC Structure!", key);
+        if (s_structure?.ContainsKey(key) != true)
+            Tracewell.LogWarningFormat(LogTag, "Key {0} not found in DLC Structure!", key);
         if (pathKey.Length == 0) return "";
         if (s_paths!.ContainsKey(pathKey)) return s_paths[pathKey];
         Tracewell.LogWarningFormat(LogTag, "Path Key {0} not found in DLC Paths!", pathKey);

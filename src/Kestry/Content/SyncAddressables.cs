@@ -26,7 +26,8 @@ public static class SyncAddressables
             handle.Release();
             throw new InvalidOperationException($"Sync LoadAsset has null result {key}{(error is null ? "" : $" Exception: {error}")}");
         }
-        held?.Release();                                    // an earlier call has loaded this asset as another type, so replace its handle
+        // An earlier call has loaded this asset as another type, so replace its handle.
+        held?.Release();
         s_handles[key] = handle;
         return loaded;
     }

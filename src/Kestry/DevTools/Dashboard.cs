@@ -97,7 +97,8 @@ public sealed class Dashboard : Component
         if (InputSystemHandler.CurrentSystemId == _eventSystem!.Id) InputSystemHandler.DeactivateCurrentSystem();
         _displayParent!.Object.SetActive(false);
         _mainTouchBlocker!.Object.SetActive(false);
-        IsLocked = false;                                    // if the dashboard stayed locked, the next call of Activate would only unlock it, and not open it
+        // If the dashboard stayed locked, the next call of Activate would only unlock it, and not open it.
+        IsLocked = false;
         SaveTabs();
         CloseActiveTab();
         _loadRequestTab = null;

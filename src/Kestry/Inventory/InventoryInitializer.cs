@@ -33,7 +33,8 @@ public sealed class InventoryInitializer : ModuleInitializer
             var definition = Create<IItemDefinition>(type);
             if (definition?.ID is { Length: > 0 } id)
             {
-                if (!definitions.TryAdd(id, definition)) LogIgnored(type, $"{definitions[id].GetType().Name} already defines \"{id}\"");
+                if (!definitions.TryAdd(id, definition))
+                    LogIgnored(type, $"{definitions[id].GetType().Name} already defines \"{id}\"");
             }
             else if (definition is not null && !hasCatalogue) LogIgnored(type, "it has no ID");
         }

@@ -62,7 +62,8 @@ public sealed class InventoryService : IInventoryService
 
     // ---- Items, packs and exchanges ----
 
-    public IItemDefinition? GetDefinition(string id) => _definitions.TryGetValue(id, out var definition) ? definition : null;
+    public IItemDefinition? GetDefinition(string id) =>
+        _definitions.TryGetValue(id, out var definition) ? definition : null;
     public IItemPack? GetPack(string id) => _configuration.GetPack(id);
     public IEnumerable<IItemPack> Packs => _configuration.Packs;
 
@@ -175,5 +176,6 @@ public sealed class InventoryService : IInventoryService
     public void AppendCustomItemDataAsync<TConfiguration, T>(Action? completed) where TConfiguration : CustomItemDataConfiguration<T> where T : class, ICustomItemData =>
         CustomItemDataConfiguration<T>.AppendCustomItemDataAsync<TConfiguration>(_definitions, completed);
 
-    public void DetachCustomItemData<T>() where T : class, ICustomItemData => CustomItemDataConfiguration<T>.DetachCustomItemData(_definitions);
+    public void DetachCustomItemData<T>() where T : class, ICustomItemData =>
+        CustomItemDataConfiguration<T>.DetachCustomItemData(_definitions);
 }

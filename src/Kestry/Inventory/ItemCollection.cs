@@ -105,7 +105,8 @@ public sealed class ItemCollection : ICollection<IItem>
         ArgumentNullException.ThrowIfNull(item);
         ArgumentOutOfRangeException.ThrowIfNegative(count);
         EnsureWritable();
-        other.EnsureWritable();                             // if this throws an exception, nothing has been removed from this collection yet
+        // If this throws an exception, nothing has been removed from this collection yet.
+        other.EnsureWritable();
         if (!_items.Contains(item)) return;
         var moved = item;
         if (count < item.Quantity)
@@ -193,7 +194,8 @@ public sealed class ItemCollection : ICollection<IItem>
     {
         ArgumentNullException.ThrowIfNull(array);
         ArgumentOutOfRangeException.ThrowIfNegative(arrayIndex);
-        if (array.Length - arrayIndex < _items.Count) throw new ArgumentException("The array is too small.", nameof(arrayIndex));
+        if (array.Length - arrayIndex < _items.Count)
+            throw new ArgumentException("The array is too small.", nameof(arrayIndex));
         _items.CopyTo(array, arrayIndex);
     }
 

@@ -48,13 +48,17 @@ public abstract class ItemDefinition<T> : IItemDefinition where T : IItem, new()
     public string? Description { get; protected set; }
     public bool IsInstanced { get; protected set; }
 
-    public virtual IItem? Create() => new T { ID = ID, Quantity = 1, InstanceID = IsInstanced ? Guid.NewGuid().ToString() : null };
+    public virtual IItem? Create() =>
+        new T { ID = ID, Quantity = 1, InstanceID = IsInstanced ? Guid.NewGuid().ToString() : null };
 
     public virtual void SetParameters(IDictionary? parameters) { }
 
-    public virtual void AppendCustomData<TData>(TData data) where TData : class, ICustomItemData => _customData[typeof(TData)] = data;
-    public virtual void DetachCustomData<TData>() where TData : class, ICustomItemData => _customData.Remove(typeof(TData));
-    public virtual TData? GetCustomData<TData>() where TData : class, ICustomItemData => (TData?)_customData.GetValueOrDefault(typeof(TData));
+    public virtual void AppendCustomData<TData>(TData data) where TData : class, ICustomItemData =>
+        _customData[typeof(TData)] = data;
+    public virtual void DetachCustomData<TData>() where TData : class, ICustomItemData =>
+        _customData.Remove(typeof(TData));
+    public virtual TData? GetCustomData<TData>() where TData : class, ICustomItemData =>
+        (TData?)_customData.GetValueOrDefault(typeof(TData));
 }
 
 internal static class ItemDefinitions

@@ -10,6 +10,7 @@ public sealed class LaunchAndroidAction : ScriptableAction
 {
     public override void Invoke()
     {
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.AppQuitConfirmationDialog = new AppQuitConfirmationDialog();
+        if (!FlowManager.IsInstanceNull)
+            FlowManager.Instance.AppQuitConfirmationDialog = new AppQuitConfirmationDialog();
     }
 }

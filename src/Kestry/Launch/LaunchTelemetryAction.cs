@@ -78,10 +78,12 @@ public sealed class LaunchTelemetryAction : ScriptableAction
         }
         if (ABTest.Configuration is not { } test) return;
         test.LaunchTelemetryWasTriggered = true;
-        if (test.DetailsUpdatedEventRequired) KestryTelemetry.LogEvent("ABTest_DetailsUpdated", null, ignoreWhitelist: true);
+        if (test.DetailsUpdatedEventRequired)
+            KestryTelemetry.LogEvent("ABTest_DetailsUpdated", null, ignoreWhitelist: true);
     }
 
-    private static void LogSetting(string name, string value) => KestryTelemetry.LogEvent("Settings.Settings_" + name, new() { ["result"] = value });
+    private static void LogSetting(string name, string value) =>
+        KestryTelemetry.LogEvent("Settings.Settings_" + name, new() { ["result"] = value });
     private static string OnOrOff(bool isOn) => isOn ? "On" : "Off";
     private static string TextOf(float number) => number.ToString(CultureInfo.InvariantCulture);
 

@@ -21,7 +21,8 @@ public static class TelemetryLocationInfo
         remove => s_infoChanged -= value;
     }
 
-    public static string DeviceLocation => CoreServices.Get<ILocalizationService>()?.SystemLocale?.Region.GetTag() ?? "Unknown";
+    public static string DeviceLocation =>
+        CoreServices.Get<ILocalizationService>()?.SystemLocale?.Region.GetTag() ?? "Unknown";
 
     /// <summary>The currency code of the store account.</summary>
     /// <remarks>Despite its name, it contains no location. The name is only kept for historical reasons.</remarks>

@@ -34,7 +34,8 @@ public sealed class LocalizationService : ILocalizationService
         WarnAboutUnusedFiles();
         _fonts = new(from font in fonts where font is not null from locale in font.Locales where locale is not null select (locale, font));
         Bundle.LoadedChanged += () => _content = _locale is null ? null : LoadContent(_locale);
-        if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += () => Refresh(savePreferredLocale: true);
+        if (CoreServices.Get<ICloudSaving>() is { } cloud)
+            cloud.ReadComplete += () => Refresh(savePreferredLocale: true);
     }
 
     // ---- The language ----
@@ -58,7 +59,8 @@ public sealed class LocalizationService : ILocalizationService
         _content = LoadContent(_locale);
         Font.Language = _locale.ID;
         Tracewell.LogFormat(LogTag, "Locale set: \"{0}\".", _locale.ID);
-        Guard.CallEach(LocaleUpdated, handler => handler(_locale));          // reads _locale for each handler, because an earlier handler may have set another language
+        // Reads _locale for each handler, because an earlier handler may have set another language.
+        Guard.CallEach(LocaleUpdated, handler => handler(_locale));
     }
 
     private void Refresh(bool savePreferredLocale)
@@ -73,7 +75,8 @@ public sealed class LocalizationService : ILocalizationService
         }
     }
 
-    private Locale? FindSupported(Locale locale) => IsSupported(locale) ? locale : GetFallbacks(locale).FirstOrDefault(IsSupported);
+    private Locale? FindSupported(Locale locale) =>
+        IsSupported(locale) ? locale : GetFallbacks(locale).FirstOrDefault(IsSupported);
 
     private bool IsSupported(Locale locale) => SupportedLocales?.Any(supported => string.Equals(supported?.ID, locale.ID, StringComparison.OrdinalIgnoreCase)) == true;
 
@@ -164,7 +167,8 @@ public sealed class LocalizationService : ILocalizationService
     public LocalizedFont? GetFont(Locale locale, Font? font)
     {
         ArgumentNullException.ThrowIfNull(locale);
-        if (_fonts.IsEmpty) return null;                     // saves time, because this method is called for each text of a view
+        // Saves time, because this method is called for each text of a view.
+        if (_fonts.IsEmpty) return null;
         foreach (var fallback in GetFallbacks(locale))
             if (_fonts[fallback] is { } localized && (localized.ReplacedFonts.Count == 0 || font is not null && localized.ReplacedFonts.Contains(font))) return localized;
         return null;

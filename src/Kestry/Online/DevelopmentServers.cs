@@ -80,5 +80,6 @@ public static class DevelopmentServers
         FrameLoop.Post(KestryInternetReachability.Refresh);
     }
 
-    private static bool IsPortInUse(int port) => IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Any(listener => listener.Port == port);
+    private static bool IsPortInUse(int port) =>
+        IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Any(listener => listener.Port == port);
 }

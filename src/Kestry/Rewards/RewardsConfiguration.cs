@@ -26,7 +26,8 @@ public sealed class RewardsConfiguration : FilterableConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
-        if (document.IsEqualByValue(Configuration)) return;  // keep the tables if the document is unchanged, because other code may have added rewards to them
+        // Keep the tables if the document is unchanged, because other code may have added rewards to them.
+        if (document.IsEqualByValue(Configuration)) return;
         _tables = document.Values.GetValue<Hashtable>(nameof(Data.Tables))?.ToDictionary<string, RewardTable>(ToTable) ?? [];
     }
 

@@ -140,7 +140,8 @@ public sealed class RewardsService : IRewardsService
 
     private void Earn(IPointCounter counter)
     {
-        if (_busyCounters.Contains(counter)) return;        // an event handler has added points; they count below, when the handlers have run
+        // An event handler has added points; they count below, when the handlers have run.
+        if (_busyCounters.Contains(counter)) return;
         if (GetNextReward(counter, out int reached) is not { } reward)
         {
             if (_configuration.GetTable(counter.TableID) is null) Log.WarnOnce($"document \"{_configuration.Key}\" has no table \"{counter.TableID}\", so the points of \"{counter.ID}\" earn nothing");
@@ -148,7 +149,8 @@ public sealed class RewardsService : IRewardsService
         }
         if (counter.Value < reached)
         {
-            counter.Threshold = reached;                    // the configuration has changed: the reward now requires more points than the old threshold
+            // The configuration has changed: the reward now requires more points than the old threshold.
+            counter.Threshold = reached;
             return;
         }
         var excludedIds = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
@@ -163,7 +165,8 @@ public sealed class RewardsService : IRewardsService
         if (GetNextReward(counter, out int next) is not null)
         {
             counter.Threshold = next;
-            counter.Value -= reached;                       // if enough points are left for the next reward, this calls Earn again
+            // If enough points are left for the next reward, this calls Earn again.
+            counter.Value -= reached;
         }
         Save();
     }

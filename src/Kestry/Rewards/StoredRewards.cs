@@ -45,7 +45,8 @@ public sealed class RewardTableEntryFormatter35944322() : ImmutableRecordFormatt
         public int Threshold;
     }
 
-    protected override Values GetValues(RewardTableEntry record) => new() { RewardID = record.RewardID, Threshold = record.Threshold };
+    protected override Values GetValues(RewardTableEntry record) =>
+        new() { RewardID = record.RewardID, Threshold = record.Threshold };
     protected override RewardTableEntry Build(Values values) => new(values.Threshold, values.RewardID!);
 
     internal sealed class ValuesFormatter() : RecordFormatter<Values>(

@@ -39,5 +39,6 @@ public static class EncryptedPlayerPrefs
     private static string GetHashString(string input) =>
         Convert.ToHexString(SHA1.HashData(Encoding.UTF8.GetBytes(SaltTokens.PreferencesPrefix + App.DeviceId + input + SaltTokens.PreferencesSuffix)));
 
-    private static Rc2 Cipher() => new(Encoding.UTF8.GetBytes(App.DeviceId[..10]), Encoding.UTF8.GetBytes(App.DeviceId[^10..]).AsSpan(0, 8));
+    private static Rc2 Cipher() =>
+        new(Encoding.UTF8.GetBytes(App.DeviceId[..10]), Encoding.UTF8.GetBytes(App.DeviceId[^10..]).AsSpan(0, 8));
 }

@@ -51,7 +51,8 @@ internal sealed class Rc2
 
     public byte[] Decrypt(ReadOnlySpan<byte> cipher)
     {
-        if (cipher.Length == 0 || cipher.Length % BlockSize != 0) throw new CryptographicException("The encrypted data is empty or truncated.");
+        if (cipher.Length == 0 || cipher.Length % BlockSize != 0)
+            throw new CryptographicException("The encrypted data is empty or truncated.");
         var bytes = new byte[cipher.Length];
         Span<ushort> r = stackalloc ushort[4], previous = stackalloc ushort[4], encrypted = stackalloc ushort[4];
         _initialVector.CopyTo(previous);

@@ -60,7 +60,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     }
 
     /// <summary>Saves a long number, such as a timestamp. It is stored as a string, which keeps all digits.</summary>
-    public void Save(string key, long val, bool allowICloud = true) => Save(key, val.ToString(CultureInfo.InvariantCulture), allowICloud);
+    public void Save(string key, long val, bool allowICloud = true) =>
+        Save(key, val.ToString(CultureInfo.InvariantCulture), allowICloud);
 
     public void Save(string key, float val, bool allowICloud = true)
     {
@@ -106,7 +107,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     /// <summary>The value was saved as a float.</summary>
     /// <remarks>Converts the digits of that float to a double: 0.1 is loaded as 0.1, not as 0.10000000149.</remarks>
-    public double Load(string key, double defaultValue) => Load(key, float.NaN) is not float.NaN and var saved ? double.Parse($"{saved}") : defaultValue;
+    public double Load(string key, double defaultValue) =>
+        Load(key, float.NaN) is not float.NaN and var saved ? double.Parse($"{saved}") : defaultValue;
 
     public string? Load(string key, string? defaultValue)
     {
@@ -201,7 +203,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public override void Clear()
     {
-        Save();                                             // other objects may have changed values in OnDestroyed: write these to disk
+        // Other objects may have changed values in OnDestroyed: write these to disk.
+        Save();
         base.Clear();
         _secure = new();
     }
@@ -270,7 +273,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     private void SaveAll()
     {
-        while (!_saveQueue.IsEmpty) SaveNextQueued();         // save all values now, because there may be no further frame
+        // Save all values now, because there may be no further frame.
+        while (!_saveQueue.IsEmpty) SaveNextQueued();
         Save();
     }
 

@@ -54,6 +54,7 @@ public static class SaveManagerTelemetry
             ["expectedSignature"] = error.ExpectedSignature is { } expected ? Convert.ToBase64String(expected) : "null",
             // Only a short hash, because the correct signature could be used to make the changed file valid.
             ["signature"] = error.Signature is { } computed ? Exceptions.InvalidSignatureException.Digest(computed) : "null",
-            ["signedData"] = error.SignedKeys ?? "null"      // the names of the saved values, but not the values, which are private
+            // The names of the saved values, but not the values, which are private.
+            ["signedData"] = error.SignedKeys ?? "null"
         });
 }

@@ -28,7 +28,8 @@ internal sealed class RoundTripCheck
     /// <param name="read">Deserializes the object from the data that was just written.</param>
     public static void Check(object? saved, Func<object?> read)
     {
-        if (new RoundTripCheck().FindLoss(saved, Read(saved, read)) is { } loss) throw new InvalidDataException($"Saving would lose data: {saved?.GetType()}{loss}. {Rule}");
+        if (new RoundTripCheck().FindLoss(saved, Read(saved, read)) is { } loss)
+            throw new InvalidDataException($"Saving would lose data: {saved?.GetType()}{loss}. {Rule}");
     }
 
     /// <summary>Deserializes an object that was just serialized, and throws if this fails.</summary>
@@ -53,12 +54,14 @@ internal sealed class RoundTripCheck
     /// <remarks>Null if there is none.</remarks>
     private string? FindLoss(object? saved, object? read)
     {
-        if (saved == read || saved is null && read is IEnumerable elements && !elements.Cast<object?>().Any()) return null;            // an empty collection is accepted in place of null
+        // An empty collection is accepted in place of null.
+        if (saved == read || saved is null && read is IEnumerable elements && !elements.Cast<object?>().Any()) return null;
         if (saved is null || read is null || !IsStoredTypeOf(read, saved.GetType())) return Describe(saved, read);
         if (IsSimple(saved)) return IsEqual(saved, read) ? null : Describe(saved, read);
         if (_compared.TryGetValue(saved, out var known) && known.Read == read) return known.Loss;
         RuntimeHelpers.EnsureSufficientExecutionStack();
-        _compared[saved] = (read, null);                           // prevents endless recursion if the object contains itself
+        // Prevents endless recursion if the object contains itself.
+        _compared[saved] = (read, null);
         var loss = IsCollection(saved) ? FindLossInCollection(saved, read) : FindLossInRecord(saved, read);
         _compared[saved] = (read, loss);
         return loss;
@@ -72,7 +75,8 @@ internal sealed class RoundTripCheck
 
     // ---- Values ----
 
-    private static bool IsStoredTypeOf(object read, Type saved) => read.GetType() == saved || read.GetType() == RecordTypes.GetStoredType(saved);
+    private static bool IsStoredTypeOf(object read, Type saved) =>
+        read.GetType() == saved || read.GetType() == RecordTypes.GetStoredType(saved);
 
     private static bool IsSimple(object value)
     {
@@ -91,7 +95,8 @@ internal sealed class RoundTripCheck
     /// Compares in UTC, because saving can change a local time: if it is in the hour that daylight saving time skips,
     /// it becomes one hour later.
     /// </summary>
-    private static bool IsEqual(DateTime saved, DateTime read) => saved.Kind == read.Kind && saved.ToUniversalTime() == read.ToUniversalTime();
+    private static bool IsEqual(DateTime saved, DateTime read) =>
+        saved.Kind == read.Kind && saved.ToUniversalTime() == read.ToUniversalTime();
 
     /// <summary>Returns the string as it is restored from a file, which can differ from the original.</summary>
     /// <remarks>
@@ -106,7 +111,8 @@ internal sealed class RoundTripCheck
         if (Array.TrueForAll(FieldsOf(saved.GetType()), field => FindLoss(field.GetValue(saved), field.GetValue(read)) is null)) return null;
         var members = RecordContracts.Instance.MembersOf(saved.GetType());
         foreach (var member in members)
-            if (FindLoss(ValueOf(member, saved), ValueOf(member, read)) is { } loss) return $".{member.UnderlyingName}{loss}";
+            if (FindLoss(ValueOf(member, saved), ValueOf(member, read)) is { } loss)
+                return $".{member.UnderlyingName}{loss}";
         // No serialized member has changed. Differences in other fields, such as cached results, don't matter. Without
         // serialized members, nothing was saved.
         return members.Count > 0 ? null : " would lose all of its data";
@@ -140,7 +146,8 @@ internal sealed class RoundTripCheck
 
     private string? FindLossInCollection(object saved, object read)
     {
-        if (FindAdditionalMember(read.GetType()) is { } member) return $" would lose its member {member.UnderlyingName}";
+        if (FindAdditionalMember(read.GetType()) is { } member)
+            return $" would lose its member {member.UnderlyingName}";
         if (IgnoresCase(saved) && !IgnoresCase(read)) return " would become case-sensitive";
         if (saved is IDictionary dictionary) return FindLossInDictionary(dictionary, (IDictionary)read);
         return FindLossInList([.. ((IEnumerable)saved).Cast<object?>()], [.. ((IEnumerable)read).Cast<object?>()]);

@@ -56,8 +56,10 @@ public sealed class KestrySettingsNavigationLayout : NavigationLayout
             foreach (var selectable in _activeGroups[i].Selectables)
             {
                 var links = selectable.Navigation.Clone();
-                if (i > 0 && links.Up == null) links.Up = selectable.FindNearestSelectable(_activeGroups[i - 1].Selectables);
-                if (i < _activeGroups.Count - 1 && links.Down == null) links.Down = selectable.FindNearestSelectable(_activeGroups[i + 1].Selectables);
+                if (i > 0 && links.Up == null)
+                    links.Up = selectable.FindNearestSelectable(_activeGroups[i - 1].Selectables);
+                if (i < _activeGroups.Count - 1 && links.Down == null)
+                    links.Down = selectable.FindNearestSelectable(_activeGroups[i + 1].Selectables);
                 if (links.Left == null) links.Left = _leftSelectable;
                 if (links.Right == null) links.Right = _rightSelectable;
                 selectable.Navigation = links;

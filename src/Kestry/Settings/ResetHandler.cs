@@ -14,7 +14,8 @@ public class SettingsFunctionHandler
 
     public void InvokeActions() => Guard.Raise(Actions);
 
-    public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters = null) => DialogBuilder.TriggerFlowAction(action, parameters);
+    public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters = null) =>
+        DialogBuilder.TriggerFlowAction(action, parameters);
 }
 
 /// <summary>Asks for confirmation before it runs its actions.</summary>

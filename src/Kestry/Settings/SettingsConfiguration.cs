@@ -65,13 +65,15 @@ public sealed class SettingsConfiguration : FilterableConfiguration
     public string VoiceoversEnabledKey => _voiceoversEnabledKey;
     public string MobileDataEnabledKey => _mobileDataEnabledKey;
 
-    public bool IsSectionEnabled(string? id) => string.IsNullOrEmpty(id) || !_disabledSections.Contains(id) && !CustomDisabledSectionIds.Contains(id);
+    public bool IsSectionEnabled(string? id) =>
+        string.IsNullOrEmpty(id) || !_disabledSections.Contains(id) && !CustomDisabledSectionIds.Contains(id);
 
     /// <summary>
     /// Logs a warning for each ID in "DisabledSections" that belongs to no row of the settings view, because it is
     /// probably misspelt.
     /// </summary>
-    internal void WarnAboutUnknownSections(IEnumerable<string> known) => Spelling.WarnAboutUnread($"document \"{Key}\": DisabledSections", _disabledSections, known.ToHashSet());
+    internal void WarnAboutUnknownSections(IEnumerable<string> known) =>
+        Spelling.WarnAboutUnread($"document \"{Key}\": DisabledSections", _disabledSections, known.ToHashSet());
 
     public string GetUrl(SettingsUrlType type) => type switch
     {
@@ -89,7 +91,8 @@ public sealed class SettingsConfiguration : FilterableConfiguration
 
     public string GetMoreFaqUrl() => _help?.HelpAndFaqUrl.Url ?? "";
     public string GetCredits() => _credits?.Content ?? "";
-    public IReadOnlyDictionary<string, string> GetHowToPlay() => _help?.HowToPlay ?? (IReadOnlyDictionary<string, string>)new Dictionary<string, string>();
+    public IReadOnlyDictionary<string, string> GetHowToPlay() =>
+        _help?.HowToPlay ?? (IReadOnlyDictionary<string, string>)new Dictionary<string, string>();
     public string GetPrivacyPolicyTitle() => _privacyPolicy?.Title ?? "";
     public string GetPrivacyPolicy() => _privacyPolicy?.Text ?? "";
     public string GetUserAgreementTitle() => _userAgreement?.Title ?? "";
@@ -120,7 +123,8 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         {
             part ??= Create<T>();
             part.Updated -= InvokeUpdatedEvent;
-            part.Updated += InvokeUpdatedEvent;              // if a part such as the credits page changes, the settings have changed, too
+            // If a part such as the credits page changes, the settings have changed, too.
+            part.Updated += InvokeUpdatedEvent;
             part.Load();
         }
     }

@@ -34,7 +34,8 @@ public sealed class SettingsInitializer : ModuleInitializer
         Configuration = KUIInitializer.Load<SettingsConfiguration>(ConfigurationPath);
         UpdatePrivacyPolicyUrl();
         Configuration.Updated += OnConfigurationUpdated;
-        if (CoreServices.Get<ILocalizationService>() is { } texts) texts.LocaleUpdated += static _ => UpdatePrivacyPolicyUrl();
+        if (CoreServices.Get<ILocalizationService>() is { } texts)
+            texts.LocaleUpdated += static _ => UpdatePrivacyPolicyUrl();
 
         UserPreferences.Load();
         if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += UserPreferences.Load;
@@ -59,5 +60,6 @@ public sealed class SettingsInitializer : ModuleInitializer
     }
 
     /// <summary>Called after each change of the language, because the address may depend on it.</summary>
-    private static void UpdatePrivacyPolicyUrl() => NativeWebViewTelemetry.PrivacyPolicyUrl = Configuration?.GetUrl(SettingsUrlType.PrivacyPolicy) ?? "";
+    private static void UpdatePrivacyPolicyUrl() =>
+        NativeWebViewTelemetry.PrivacyPolicyUrl = Configuration?.GetUrl(SettingsUrlType.PrivacyPolicy) ?? "";
 }

@@ -44,7 +44,8 @@ public class SettingsSection : KUIExpandableSection, ISettingsConfigurable, IKUI
     protected virtual void Initialize(SettingsConfiguration configuration) { }
     protected virtual void RegisterDelegates() { }
     protected virtual void UnregisterDelegates() { }
-    protected virtual bool IsSectionEnabled() => _configuration is not null && _configuration.IsSectionEnabled(SectionId);
+    protected virtual bool IsSectionEnabled() =>
+        _configuration is not null && _configuration.IsSectionEnabled(SectionId);
 
     protected virtual void SetConfiguration(SettingsConfiguration configuration)
     {

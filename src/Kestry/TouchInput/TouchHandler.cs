@@ -90,7 +90,8 @@ public sealed class TouchHandler
 
     /// <summary>Projects a touch onto the vertical plane that contains the owner.</summary>
     /// <remarks>Null if the camera doesn't see the plane at this point.</remarks>
-    public Vector3? PointUnder(TouchEvent touch) => Owner is { } owner ? EventCamera?.PointOnPlane(touch.Position, owner.Transform.Position.Z) : null;
+    public Vector3? PointUnder(TouchEvent touch) =>
+        Owner is { } owner ? EventCamera?.PointOnPlane(touch.Position, owner.Transform.Position.Z) : null;
 
     public bool TouchBegan(TouchEvent touch)
     {
@@ -115,7 +116,9 @@ public sealed class TouchHandler
     private static bool IsFirst(int touchId)
     {
         if (Input.TouchCount < 2) return true;
-        bool isPassed = false;                               // true once the loop has reached the given touch; the list is sorted by time, so the touches that follow began later
+        // True once the loop has reached the given touch; the list is sorted by time, so the touches that follow began
+        // later.
+        bool isPassed = false;
         for (int i = 0; i < Input.TouchCount; i++)
         {
             var other = Input.GetTouch(i);
@@ -132,7 +135,8 @@ public sealed class TouchHandler
     private void Cancel(int? except)
     {
         foreach (int touchId in ClaimedTouches.Keys.ToArray())
-            if (touchId != except && ClaimedTouches.Remove(touchId, out var claimed)) TouchCanceled(claimed with { Phase = TouchPhase.Canceled });
+            if (touchId != except && ClaimedTouches.Remove(touchId, out var claimed))
+                TouchCanceled(claimed with { Phase = TouchPhase.Canceled });
         ClaimedTouches.Clear();
     }
 }

@@ -21,13 +21,15 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private const int QueryId = int.MinValue;                // ID of the simulated touch with which FindFirst looks for objects
     private const float MaxSlippedTapSeconds = 0.6f;         // a touch that slides off a walk target still counts as a tap until it has lasted this long
 
-    [Authored] private int _defaultMouseId = 0;              // the mouse button that is handled like a touch; also the ID of that touch
+    // The mouse button that is handled like a touch; also the ID of that touch.
+    [Authored] private int _defaultMouseId = 0;
 
     private readonly List<Camera> _cameras = [];
     private readonly List<TouchHandler> _touchHandlers = [];
     private readonly List<TouchHandler> _newTouchHandlers = [];                // registered since the last update
     private readonly Dictionary<SceneObject, TouchHandler> _sceneObjectTouchHandlerMap = [];
-    private readonly List<TouchHandler> _activeTouchHandlers = [];             // in the order in which they claimed a touch
+    // In the order in which they claimed a touch.
+    private readonly List<TouchHandler> _activeTouchHandlers = [];
     private readonly List<TouchHandler> _activeTouchHandlersToRemove = [];
     private readonly List<TouchHandler> _allowedTouchHandlers = [];
     private readonly Dictionary<int, List<TouchHit>> _previousTouchHits = [];
@@ -104,14 +106,16 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
         _touchHandlers.Add(touchHandler);
         _newTouchHandlers.Add(touchHandler);
-        _activeTouchHandlersToRemove.Remove(touchHandler);   // a handler that is removed and added again within a frame keeps its touches
+        // A handler that is removed and added again within a frame keeps its touches.
+        _activeTouchHandlersToRemove.Remove(touchHandler);
     }
 
     /// <summary>Unregisters a handler.</summary>
     /// <remarks>Until the end of the frame it still receives the events of touches that it has claimed.</remarks>
     public void RemoveTouchHandler(TouchHandler touchHandler)
     {
-        _allowedTouchHandlers.Remove(touchHandler);          // the allow list can also contain handlers that aren't registered
+        // The allow list can also contain handlers that aren't registered.
+        _allowedTouchHandlers.Remove(touchHandler);
         if (!_touchHandlers.Remove(touchHandler)) return;
         _newTouchHandlers.Remove(touchHandler);
         foreach (var (owner, handler) in _sceneObjectTouchHandlerMap)
@@ -140,7 +144,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     public void AddToAllowableTouches(List<TouchHandler> touchHandlers) => touchHandlers.ForEach(AddToAllowableTouches);
     public void RemoveFromAllowableTouches(TouchHandler touchHandler) => _allowedTouchHandlers.Remove(touchHandler);
-    public void RemoveFromAllowableTouches(List<TouchHandler> touchHandlers) => touchHandlers.ForEach(RemoveFromAllowableTouches);
+    public void RemoveFromAllowableTouches(List<TouchHandler> touchHandlers) =>
+        touchHandlers.ForEach(RemoveFromAllowableTouches);
     public void ClearAllowableTouches() => _allowedTouchHandlers.Clear();
 
     // ---- Enabling and blocking ----
@@ -192,12 +197,14 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>
     /// Returns the object to which a new touch at this screen position would be offered first, or null.
     /// </summary>
-    public SceneObject? FindFirst(Vector2 position) => FindUncoveredHits(QueryAt(position), out _) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
+    public SceneObject? FindFirst(Vector2 position) =>
+        FindUncoveredHits(QueryAt(position), out _) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
     /// <summary>
     /// Returns whether a touchable object is at this screen position, even if another object covers it.
     /// </summary>
-    public bool IsAt(Vector2 position, SceneObject? target) => FindHits(QueryAt(position)).Exists(hit => hit.ColliderTransform.Object == target);
+    public bool IsAt(Vector2 position, SceneObject? target) =>
+        FindHits(QueryAt(position)).Exists(hit => hit.ColliderTransform.Object == target);
 
     private static TouchEvent QueryAt(Vector2 position) => new(QueryId, position, default, 0, 0, TouchPhase.Began);
 
@@ -209,7 +216,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         // If the front object is neither a button nor 2D, a tap sends the character to the first walk target under the
         // finger, even one behind that object.
         foreach (var hit in _previousTouchHits[QueryId])
-            if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].IsWalkTarget) return hit.ColliderTransform.Object;
+            if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].IsWalkTarget)
+                return hit.ColliderTransform.Object;
         return null;
     }
 
@@ -217,7 +225,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     public void UpdateTouchInput(Func<TouchEvent, TouchEvent>? modifier = null)
     {
-        DropUnregistered();                                  // handlers may have been unregistered since the last update
+        // Handlers may have been unregistered since the last update.
+        DropUnregistered();
         for (int i = 0; i < Math.Min(Input.TouchCount, MaxTouchesCount); i++)
         {
             var touch = Input.GetTouch(i);
@@ -256,7 +265,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (!_isMouseDown) return TouchPhase.Canceled;
         if (Input.MouseHeld(_defaultMouseId)) return Vector2.DistanceSquared(position, _previousMousePosition) < StillDistanceSquared ? TouchPhase.Stationary : TouchPhase.Moved;
         _isMouseDown = false;
-        return _wasFocusedOnPress && !App.IsFocused ? TouchPhase.Canceled : TouchPhase.Ended;  // cancelled if the window lost focus during the click
+        // Cancelled if the window lost focus during the click.
+        return _wasFocusedOnPress && !App.IsFocused ? TouchPhase.Canceled : TouchPhase.Ended;
     }
 
     private bool IsInViewport(Vector2 position)
@@ -271,7 +281,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         foreach (var handler in _activeTouchHandlersToRemove)
         {
             _activeTouchHandlers.Remove(handler);
-            handler.ClaimedTouches.Clear();                  // otherwise, a handler that is registered again could not claim new touches with the same IDs
+            // Otherwise, a handler that is registered again could not claim new touches with the same IDs.
+            handler.ClaimedTouches.Clear();
         }
         _activeTouchHandlersToRemove.Clear();
     }
@@ -282,13 +293,15 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         if (modifier is not null) touch = modifier(touch);
         // A quick drag can still move in the frame in which it ends.
-        if (touch.Phase == TouchPhase.Ended && touch.DeltaPosition != Vector2.Zero) Dispatch(touch with { Phase = TouchPhase.Moved });
+        if (touch.Phase == TouchPhase.Ended && touch.DeltaPosition != Vector2.Zero)
+            Dispatch(touch with { Phase = TouchPhase.Moved });
         Dispatch(touch);
     }
 
     private void Dispatch(TouchEvent touch)
     {
-        if (!IsHandlingTouches) return;                      // a handler has disabled touches during an earlier event of this frame
+        // A handler has disabled touches during an earlier event of this frame.
+        if (!IsHandlingTouches) return;
         switch (touch.Phase)
         {
             case TouchPhase.Began: Guard.Raise(OnTouchBegan, touch); break;
@@ -311,7 +324,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         SceneObject? topUI = null;
         var hits = maxPriority == TouchPriority.Critical ? FindUncoveredHits(touch, out topUI) : FindHits(touch);
-        _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));           // a destroyed handler in the allow list would block all others forever
+        // A destroyed handler in the allow list would block all others forever.
+        _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));
         for (int i = 0; i < hits.Count; i++)
         {
             if (hits[i].ColliderTransform is not { } target || target == null || !_sceneObjectTouchHandlerMap.TryGetValue(target.Object, out var handler) || handler.Priority < maxPriority) continue;
@@ -450,7 +464,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <remarks>Each touch ID has one list, which is reused.</remarks>
     private List<TouchHit> FindHits(TouchEvent touch)
     {
-        if (!_previousTouchHits.TryGetValue(touch.FingerId, out var found)) _previousTouchHits[touch.FingerId] = found = [];
+        if (!_previousTouchHits.TryGetValue(touch.FingerId, out var found))
+            _previousTouchHits[touch.FingerId] = found = [];
         found.Clear();
         foreach (var camera in _cameras)
         {

@@ -13,7 +13,8 @@ public sealed class ActivitiesFeature : Feature
         if (stage is not AdventureStage adventureStage) return;
         HoldBackGiftsDuringMissions(adventureStage);
         services.Add<ITreasureHuntService>(TreasureHuntService.CreateService(adventureStage.Name));
-        if (GatherService.HasMissionsAt(adventureStage.Name)) services.Add<IGatherService>(GatherService.CreateService(adventureStage.Name));
+        if (GatherService.HasMissionsAt(adventureStage.Name))
+            services.Add<IGatherService>(GatherService.CreateService(adventureStage.Name));
     }
 
     /// <summary>Prevents earned gifts from opening while a mission is running.</summary>
@@ -29,7 +30,8 @@ public sealed class ActivitiesFeature : Feature
         stage.Moved += () => isLeaving = false;             // the player is still in this stage
         activities.MissionStarted += () =>
         {
-            isLeaving = false;                              // the player has not left after all, because another mission has started in this stage
+            // The player has not left after all, because another mission has started in this stage.
+            isLeaving = false;
             CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(true);
         };
         activities.MissionEnded += () =>

@@ -21,7 +21,9 @@ public abstract class ActivityPayoff : IDisposable
     private readonly IActivityMission _owner;
     private readonly float _shimmerMinRadius, _shimmerMaxRadius;
     private readonly TaggedComponentLocator _locator = new();
-    private int _pendingCount;                              // number of shimmers that have not appeared in the stage yet; if the player leaves before that, PendingShimmer keeps them for the next stage
+    // Number of shimmers that have not appeared in the stage yet; if the player leaves before that, PendingShimmer
+    // keeps them for the next stage.
+    private int _pendingCount;
 
     /// <summary>Raised when the mission can leave its <see cref="PayoffState"/>.</summary>
     /// <remarks>The shimmers for the player may appear a moment later.</remarks>

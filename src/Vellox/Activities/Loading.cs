@@ -46,7 +46,8 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
     {
         if (handle is null)
         {
-            onLoaded(null);                                 // callers count these calls, and would otherwise wait forever for the last one
+            // Callers count these calls, and would otherwise wait forever for the last one.
+            onLoaded(null);
             return;
         }
         _handles.Add(handle);

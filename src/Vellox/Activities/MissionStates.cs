@@ -72,7 +72,8 @@ public sealed class ActiveState : State
         base.Enter();
         _isCompleted = false;
         _completedEvent.Invoked += OnCompleted;
-        if (!Guard.Run(_owner.StartActivity, _owner)) _owner.AbortActivity();          // otherwise the player would be stuck in a broken mission
+        // Otherwise the player would be stuck in a broken mission.
+        if (!Guard.Run(_owner.StartActivity, _owner)) _owner.AbortActivity();
     }
 
     public override void Exit()
@@ -183,7 +184,8 @@ public sealed class PayoffState : State
         base.Enter();
         _isPayoffComplete = false;
         _payoff.Completed += OnPayoffCompleted;
-        if (!Guard.Run(_owner.PlayPayoff, _owner)) _payoff.InvokeCompleted();          // if the payoff did not raise Completed, the mission would never leave its PayoffState
+        // If the payoff did not raise Completed, the mission would never leave its PayoffState.
+        if (!Guard.Run(_owner.PlayPayoff, _owner)) _payoff.InvokeCompleted();
     }
 
     public override void Exit()

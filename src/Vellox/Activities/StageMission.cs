@@ -29,7 +29,8 @@ public abstract class StageMission : IActivityMission
     protected static ICharactersService? Characters => CoreServices.Get<ICharactersService>();
     protected static IShimmerService? Shimmer => CoreServices.Get<IShimmerService>();
 
-    protected bool IsAnotherRunning => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
+    protected bool IsAnotherRunning =>
+        Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
 
     public abstract void EnterIdle();
     public abstract void StartActivity();

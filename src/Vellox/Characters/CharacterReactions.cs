@@ -23,7 +23,8 @@ public sealed class CharacterAudioReaction : Component
 {
     [Authored] private AudioClip? _characterPoofInClip = null;
 
-    public void PlayCharacterPoofIn() => CoreServices.Get<IAudioService>()?.PlaySFX(_characterPoofInClip, isStageSFX: false);
+    public void PlayCharacterPoofIn() =>
+        CoreServices.Get<IAudioService>()?.PlaySFX(_characterPoofInClip, isStageSFX: false);
 }
 
 /// <summary>Turns a character towards a goal that it cannot reach, and lets it shake its mane.</summary>

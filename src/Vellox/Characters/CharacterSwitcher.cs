@@ -34,7 +34,8 @@ public sealed class CharacterSwitcher : Component, ITouchable
 
     public bool OnTouchBegan(TouchEvent touch)
     {
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.ActiveCharacter = (ICharacter)_characterBehaviour!;
+        if (CoreServices.Get<ICharactersService>() is { } characters)
+            characters.ActiveCharacter = (ICharacter)_characterBehaviour!;
         return true;
     }
 

@@ -5,7 +5,8 @@ namespace Kestry.Vellox.Characters;
 
 public sealed class CharactersFeature : Feature
 {
-    public override void AddFormatters() => AotResolverGetFormatterHelper.Register<TrotlingProxyData, TrotlingProxyDataFormatter>();
+    public override void AddFormatters() =>
+        AotResolverGetFormatterHelper.Register<TrotlingProxyData, TrotlingProxyDataFormatter>();
 
     internal sealed class TrotlingProxyDataFormatter : ProxyDataFormatter<TrotlingProxyData>;
 }

@@ -5,5 +5,6 @@ namespace Kestry.Vellox.DevTools;
 /// <summary>Add hotkeys for debugging here. There are none at the moment.</summary>
 public static class DebugHotkeys
 {
-    public static void OnInitialize() => PlayerLoopHooks.AddSubsystem<Phase.Update>(typeof(DebugHotkeys), static () => { });
+    public static void OnInitialize() =>
+        PlayerLoopHooks.AddSubsystem<Phase.Update>(typeof(DebugHotkeys), static () => { });
 }

@@ -87,7 +87,8 @@ public sealed class ShimmerTabLayout : Component
     }
 
     /// <summary>Selects where the shimmers will lie in the next stage that is loaded.</summary>
-    public void OnUseAsNextConfigurationPressed() => ShimmerSplineSetManager.DebugPathIndex = _tokenPathsCollectionsDropdown?.Value ?? -1;
+    public void OnUseAsNextConfigurationPressed() =>
+        ShimmerSplineSetManager.DebugPathIndex = _tokenPathsCollectionsDropdown?.Value ?? -1;
 
     // ---- Points ----
 
@@ -168,8 +169,10 @@ public sealed class ShimmerTabLayout : Component
 
     // ---- Tutorials ----
 
-    public void SetAdventureFtuxCompleted(bool completed) => CoreServices.Get<IFtuxService>()?.SetAdventureFtuxCompleted(completed);
-    public void SetDollhouseFtuxCompleted(bool completed) => CoreServices.Get<IFtuxService>()?.SetDollhouseFtuxCompleted(completed);
+    public void SetAdventureFtuxCompleted(bool completed) =>
+        CoreServices.Get<IFtuxService>()?.SetAdventureFtuxCompleted(completed);
+    public void SetDollhouseFtuxCompleted(bool completed) =>
+        CoreServices.Get<IFtuxService>()?.SetDollhouseFtuxCompleted(completed);
 
     private static void ShowTutorial(Toggle? toggle, Func<IFtuxService, bool> isCompleted, Action<bool> change)
     {

@@ -27,7 +27,8 @@ public sealed partial class SpawningTab : ContentTab
         {
             Add("Label", location.ID, createdObject).Name = "Title";
             var buttons = Objects.Copy(Resources.Load<SceneObject>("DevTools/SpawnEntries")!, createdObject.Transform);
-            foreach (var spawnPoint in SpawnPointsOf(location.ID).DefaultIfEmpty(Tag.None))  // a room has no spawn points, so it gets a single button
+            // A room has no spawn points, so it gets a single button.
+            foreach (var spawnPoint in SpawnPointsOf(location.ID).DefaultIfEmpty(Tag.None))
                 Add("Button", spawnPoint == Tag.None ? location.ID : spawnPoint.Value, buttons).Need<Button>().Click.Add(() => OnSpawnButtonPressed(location.FlowAction, spawnPoint));
         }
     }

@@ -48,7 +48,8 @@ public sealed class DollhouseCameraDistance : Component
         float closeness = _isFurnishing ? 0 : 1, pitch = _isFurnishing ? _editModePitch : _isEditMode ? _closePitchAboveTrays : _closePitch;
         if (_closeness != closeness || _pitch != pitch) Place(Approach(_closeness, closeness, ref _closenessVelocity), Approach(_pitch, pitch, ref _pitchVelocity));
 
-        static float Approach(float from, float to, ref float velocity) => Maths.SmoothDamp(from, to, ref velocity, SmoothTime, float.PositiveInfinity, Clock.Delta);
+        static float Approach(float from, float to, ref float velocity) =>
+            Maths.SmoothDamp(from, to, ref velocity, SmoothTime, float.PositiveInfinity, Clock.Delta);
     }
 
     private void LookAtCharacters()

@@ -21,7 +21,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     /// </remarks>
     private const float MomentumTouchEndMultiplier = 5, MomentumSeconds = 0.1f;
     private const int DeltaXListLimit = 3;
-    private const float WoolDistance = 0.2f;                       // metres between the touched floor or wall and the point where bits of wool fly up
+    // Metres between the touched floor or wall and the point where bits of wool fly up.
+    private const float WoolDistance = 0.2f;
     private const int WoolParticleCount = 10;
     private const float MaxTapSeconds = 0.3f;
 
@@ -76,7 +77,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     public void UnlockTouch() => _isLocked = false;
 
     /// <summary>Moves the camera to the target. If the target is null, the camera stops where it is.</summary>
-    public void SetTargetPosition(Transform? newTarget) => SetTargetPosition(Clamp((newTarget ?? _virtualCamera!.Transform).Position.X));
+    public void SetTargetPosition(Transform? newTarget) =>
+        SetTargetPosition(Clamp((newTarget ?? _virtualCamera!.Transform).Position.X));
 
     /// <summary>
     /// Moves the camera towards an X position, as far as its limits allow. If the limits become wider later, the camera

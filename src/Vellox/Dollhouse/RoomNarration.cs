@@ -9,5 +9,6 @@ namespace Kestry.Vellox.Dollhouse;
 /// <remarks>Does not welcome the player during the tutorial, which has voiceovers of its own.</remarks>
 public sealed class RoomNarration : Narration
 {
-    protected override IEnumerable<VoiceoverResource?> Welcome => CoreServices.Get<IFtuxDollhouseService>() is null ? base.Welcome : [];
+    protected override IEnumerable<VoiceoverResource?> Welcome =>
+        CoreServices.Get<IFtuxDollhouseService>() is null ? base.Welcome : [];
 }

@@ -39,12 +39,14 @@ public sealed class TrayOrderConfiguration : FilterableConfiguration
         return -1;
     }
 
-    public int GetIndexOfItemFromKey(string itemId, string key) => _trayOrders.GetValueOrDefault(key)?.IndexOf(itemId) ?? -1;
+    public int GetIndexOfItemFromKey(string itemId, string key) =>
+        _trayOrders.GetValueOrDefault(key)?.IndexOf(itemId) ?? -1;
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
         _trayOrders.Clear();
         foreach (var tray in document.GetAllKeys())
-            if (document.GetObjectValue(tray, null) is ArrayList items) _trayOrders[tray] = [.. items.Cast<object?>().Select(item => item?.ToString())];
+            if (document.GetObjectValue(tray, null) is ArrayList items)
+                _trayOrders[tray] = [.. items.Cast<object?>().Select(item => item?.ToString())];
     }
 }

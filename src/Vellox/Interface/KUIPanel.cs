@@ -21,7 +21,8 @@ public sealed class KUIPanel : Component, IPanel
     /// <summary>Seconds.</summary>
     [Authored] private float _duration = 0.3f;
 
-    private Graphic[]? _touchableGraphics;                   // graphics that receive touches, except those in scroll areas, which add and remove their content
+    // Graphics that receive touches, except those in scroll areas, which add and remove their content.
+    private Graphic[]? _touchableGraphics;
     private Action? _onShown, _onHidden;
     private bool _isHidden;
 

@@ -69,7 +69,8 @@ public class PulsingEffect : Component
         _isPulsing = false;
     });
 
-    private void AnimateScale(Vector3 size, Action next) => _currentTween = Transform.ScaleTo(size, _duration).OnComplete(next);
+    private void AnimateScale(Vector3 size, Action next) =>
+        _currentTween = Transform.ScaleTo(size, _duration).OnComplete(next);
 }
 
 /// <summary>Pulses at regular intervals, and also when the screen has not been touched for a while.</summary>

@@ -9,7 +9,8 @@ public sealed class QuitHandler : PanelElement
     [Authored] private UIButton? _uiButton = null;
     [Authored] private AssetReference? _quitMenuAssetReference = null;
 
-    private Handle<SceneObject>? _menuHandle;                // set when the button is pressed; null again when the menu has closed
+    // Set when the button is pressed; null again when the menu has closed.
+    private Handle<SceneObject>? _menuHandle;
     private QuitMenu? _quitMenu;
 
     public event Action<QuitHandler>? Pause;

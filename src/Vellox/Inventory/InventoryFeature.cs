@@ -5,5 +5,6 @@ namespace Kestry.Vellox.Inventory;
 
 public sealed class InventoryFeature : Feature
 {
-    public override void AddFormatters() => AotResolverGetFormatterHelper.Register<OrderedItemData, OrderedItemDataFormatter2637683115>();
+    public override void AddFormatters() =>
+        AotResolverGetFormatterHelper.Register<OrderedItemData, OrderedItemDataFormatter2637683115>();
 }

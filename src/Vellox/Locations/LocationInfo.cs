@@ -57,7 +57,8 @@ public sealed record LocationInfo(ELocationID ID, string FlowAction, string? Eve
     public static string ScenePathOf(string name) => $"Scenes/{name}{SceneSuffix}";
 
     public static LocationInfo? Of(ELocationID id) => All.FirstOrDefault(location => location.ID == id);
-    public static LocationInfo? ByName(string? name) => All.FirstOrDefault(location => string.Equals(location.ID.Value, name, StringComparison.OrdinalIgnoreCase));
+    public static LocationInfo? ByName(string? name) =>
+        All.FirstOrDefault(location => string.Equals(location.ID.Value, name, StringComparison.OrdinalIgnoreCase));
     /// <summary>Returns the name of a location in the letter case that its files use.</summary>
     /// <remarks>Accepts any letter case.</remarks>
     public static string GetCanonicalName(string name) => ByName(name)?.ID.Value ?? name;

@@ -12,8 +12,10 @@ public static class LocationNotifications
 {
     public static string GetMapNotificationKey(ELocationID id) => $"MapNotification_{id.Value}";
 
-    public static bool IsVisited(ELocationID id) => CoreServices.Get<ISavingService>()?.Load(GetMapNotificationKey(id), false) ?? false;
-    public static void SetVisited(ELocationID id, bool isVisited) => CoreServices.Get<ISavingService>()?.Save(GetMapNotificationKey(id), isVisited);
+    public static bool IsVisited(ELocationID id) =>
+        CoreServices.Get<ISavingService>()?.Load(GetMapNotificationKey(id), false) ?? false;
+    public static void SetVisited(ELocationID id, bool isVisited) =>
+        CoreServices.Get<ISavingService>()?.Save(GetMapNotificationKey(id), isVisited);
 
     public static bool HasNewItems(ELocationID id) =>
         CoreServices.Get<IInventoryService>() is { } inventory && LocationInfo.Of(id) is { } location

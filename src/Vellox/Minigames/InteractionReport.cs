@@ -18,7 +18,8 @@ internal static class InteractionReport
     {
         if (CoreServices.Get<TelemetryService>() is { } telemetry)
         {
-            if (exitPoint == EventTelemetry.EventPropertyValue.success) telemetry.IncrementCurrentCompletedActivitiesAmount();
+            if (exitPoint == EventTelemetry.EventPropertyValue.success)
+                telemetry.IncrementCurrentCompletedActivitiesAmount();
             telemetry.AddCurrentEarnedShimmerAmount(reward);
         }
         EventTelemetry.CloseActivity(activity.ToString(), type.ToString(), CharacterUtilities.ActiveCharacter?.ID ?? Unknown, duration, exitPoint.ToString(), reward,

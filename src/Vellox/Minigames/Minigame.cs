@@ -8,7 +8,8 @@ namespace Kestry.Vellox.Minigames;
 /// <remarks>The code that loads a minigame also has to unload it.</remarks>
 public class Minigame : IMinigame, IDisposable
 {
-    private IMinigameStep? _step, _requestedStep;            // the current step, and the step that was requested while the current one was still loading, or null
+    // The current step, and the step that was requested while the current one was still loading, or null.
+    private IMinigameStep? _step, _requestedStep;
     private bool _hasBegun;
 
     public event Action<IMinigame>? SceneLoaded;

@@ -20,7 +20,8 @@ public sealed class MinigameHotspot : Component, IStageExit
     /// <remarks>So soon after a minigame, no other one starts, because the player may still be tapping.</remarks>
     private const float Cooldown = 4;
 
-    private static bool s_isReturning;                       // true from the end of a minigame until the stage has been loaded again
+    // True from the end of a minigame until the stage has been loaded again.
+    private static bool s_isReturning;
 
     [Authored] private MinigameAsset? _minigameAsset = null;
     /// <summary>The flow action that opens the stage again after the minigame.</summary>
@@ -73,6 +74,7 @@ public sealed class MinigameHotspot : Component, IStageExit
     private static void Return(string flowAction, Tag? spawnPoint)
     {
         s_isReturning = true;
-        if (!Journey.Begin(flowAction, spawnPoint)) LoadingScreenAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = spawnPoint });
+        if (!Journey.Begin(flowAction, spawnPoint))
+            LoadingScreenAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = spawnPoint });
     }
 }

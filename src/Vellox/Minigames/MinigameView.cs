@@ -45,7 +45,9 @@ public sealed class MinigameView : View
 
     protected override void OnRemoved()
     {
-        Guard.Raise(Removed);                                  // raised first, because a handler may still pass an object to KeepUntilNextStep; the next line releases that object
+        // Raised first, because a handler may still pass an object to KeepUntilNextStep; the next line releases that
+        // object.
+        Guard.Raise(Removed);
         KeepUntilNextStep(null);
         Stages.Stage.SetMainCameraActive(true);
     }

@@ -10,7 +10,8 @@ internal static class PersistedCooldown
 {
     public static void Save(string key, DateTime end)
     {
-        if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(key, end.ToString("o", CultureInfo.InvariantCulture));
+        if (!SaveManager.IsInstanceNull)
+            SaveManager.Instance.Save(key, end.ToString("o", CultureInfo.InvariantCulture));
     }
 
     /// <summary>Returns the saved end of the cooldown.</summary>

@@ -22,7 +22,8 @@ public sealed class TimerMeter : Component
 
     protected override void OnWake()
     {
-        if (_fillRenderer?.SharedMaterial is { } shared) _fillRenderer.SharedMaterial = _meterFillMaterial = shared.Copy();
+        if (_fillRenderer?.SharedMaterial is { } shared)
+            _fillRenderer.SharedMaterial = _meterFillMaterial = shared.Copy();
     }
 
     protected override void OnDestroyed()

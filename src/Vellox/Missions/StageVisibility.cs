@@ -17,5 +17,6 @@ public static class StageVisibility
         (FlowManager.IsInstanceNull || FlowManager.Instance is { IsBusy: false, CurrentView: null or StageView }) && !KestryNetworkHubAdService.MoreKestryHubIsShowing();
 
     /// <summary>True if the stage is visible and no gift is being opened. Gifts have their own voiceovers.</summary>
-    public static bool CanPlayVoiceover => IsStageVisible && CoreServices.Get<IShimmerPayoffService>() is not { IsPayoffRunning: true };
+    public static bool CanPlayVoiceover =>
+        IsStageVisible && CoreServices.Get<IShimmerPayoffService>() is not { IsPayoffRunning: true };
 }

@@ -74,5 +74,6 @@ public sealed class AdventureStageView : StageView
         if (_worldMapPanel is { IsHidden: false } panel && panel != null) KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
     }
 
-    private static void HideKestryNetworkButton() => KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
+    private static void HideKestryNetworkButton() =>
+        KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
 }

@@ -13,7 +13,8 @@ public class OutdoorStage : AdventureStage
     public override ELocationID Location => field ??= Object.Name;
     /// <summary>GUIDs or paths of the layouts, which are scenes with additional objects.</summary>
     /// <remarks><c>Catalogue.json</c> maps each GUID to a scene.</remarks>
-    protected virtual IReadOnlyList<string> LayoutKeys => Array.ConvertAll(_layouts, static layout => layout.AssetGUID!);
+    protected virtual IReadOnlyList<string> LayoutKeys =>
+        Array.ConvertAll(_layouts, static layout => layout.AssetGUID!);
 
     protected override List<IStageLayer>? CreateStageLayers()
     {

@@ -80,7 +80,8 @@ public sealed class StageNarration : Narration
     /// True during a cutscene and while a gift is waiting to be opened, because the player cannot walk around during
     /// this time.
     /// </summary>
-    private static bool IsPlayerBusy => CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
+    private static bool IsPlayerBusy =>
+        CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
     private static bool IsOnMission => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
     /// <summary>The star above an NPC that needs help and is in view. Null if there is none.</summary>
     private static Transform? Star =>
@@ -111,7 +112,8 @@ public sealed class StageNarration : Narration
         _isFirstVisit = IsTutorialRunning;
         // The first suggestion is to play with the props. Allow it even if it was just played in another stage, because
         // the props are different here.
-        if (!VoiceoverManager.IsInstanceNull && _ideas is [{ } firstIdea, ..]) VoiceoverManager.Instance.CancelAndForget(firstIdea);
+        if (!VoiceoverManager.IsInstanceNull && _ideas is [{ } firstIdea, ..])
+            VoiceoverManager.Instance.CancelAndForget(firstIdea);
     }
 
     protected override void Update()
@@ -123,14 +125,16 @@ public sealed class StageNarration : Narration
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated += OnCharacterActivated;
+        if (CoreServices.Get<ICharactersService>() is { } characters)
+            characters.CharacterActivated += OnCharacterActivated;
         if (_friendTray != null) _friendTray.TouchedWithoutCharacter += OnTouchedWithoutCharacter;
     }
 
     protected override void OnDisabled()
     {
         base.OnDisabled();
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated -= OnCharacterActivated;
+        if (CoreServices.Get<ICharactersService>() is { } characters)
+            characters.CharacterActivated -= OnCharacterActivated;
         if (_friendTray is not null) _friendTray.TouchedWithoutCharacter -= OnTouchedWithoutCharacter;
     }
 
@@ -210,5 +214,6 @@ public sealed class StageNarration : Narration
         return null;
     }
 
-    private static VoiceoverResource? NameOf(string kind, string id) => Resources.Load<VoiceoverResource>($"Voices/VO_{kind}_{id.ToUpperInvariant()}");
+    private static VoiceoverResource? NameOf(string kind, string id) =>
+        Resources.Load<VoiceoverResource>($"Voices/VO_{kind}_{id.ToUpperInvariant()}");
 }

@@ -5,8 +5,11 @@ namespace Kestry.Vellox.Props;
 /// <summary>Finds out which prop a touch is meant for: a touch on a house must not reach the bush behind it.</summary>
 internal static class OcclusionChecks
 {
-    private const float MinWallDistance = 0.4f;                      // minimum distance in metres between the prop and a wall that occludes it
-    private const float FingerRadius = 0.2f;                      // metres in the stage that a finger on the screen covers; objects that are narrower than this, such as posts and railings, do not count as an obstacle
+    // Minimum distance in metres between the prop and a wall that occludes it.
+    private const float MinWallDistance = 0.4f;
+    // Metres in the stage that a finger on the screen covers; objects that are narrower than this, such as posts and
+    // railings, do not count as an obstacle.
+    private const float FingerRadius = 0.2f;
 
     private static readonly Vector2[] _fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
 
@@ -29,7 +32,8 @@ internal static class OcclusionChecks
     /// <summary>True if the touch also hits a prop of the given type in front of this object.</summary>
     public static bool IsBehind<T>(this Component touched, TouchEvent touch) where T : Prop
     {
-        if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
+        if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits))
+            return false;
         float maxDistance = hits.Find(hit => hit.ColliderTransform == touched.Transform).Distance;
         return hits.Exists(hit => hit.Distance < maxDistance && hit.ColliderTransform.Get<T>() is not null);
     }

@@ -21,10 +21,13 @@ public sealed class PlayerCharacterTouch : Prop
     /// <summary>Seconds without a touch until the character turns to the camera, and until it waves.</summary>
     /// <remarks>Both happen before the camera moves closer.</remarks>
     private const float TurnDelay = 1.5f, WaveDelay = 4;
-    private const float LookDuration = 4;                       // seconds for which a sitting character looks at the camera
-    private const float MinLookDistance = 0.8f;                 // metres; a character that is closer to its destination no longer looks there
+    // Seconds for which a sitting character looks at the camera.
+    private const float LookDuration = 4;
+    // In metres; a character that is closer to its destination no longer looks there.
+    private const float MinLookDistance = 0.8f;
     private const float TurnSpeed = 400;                          // degrees per second
-    private const float MaxTargetDistance = 2;                          // maximum distance in metres between the character's destination and the touched object
+    // Maximum distance in metres between the character's destination and the touched object.
+    private const float MaxTargetDistance = 2;
 
     [Authored] private AudioClip? _laugh = null;
     [Authored] private AnimatorParameter _hopParameter = new("HappyDanceTrigger");
@@ -49,11 +52,13 @@ public sealed class PlayerCharacterTouch : Prop
 
     private Animator? Body => _character?.GetCachedComponent<ICharacterAnimator>()?.MainAnimator;
 
-    protected override void OnWake() => (_character, _gaze) = (Object.InParents<ICharacter>(), Object.InParents<Gaze>());
+    protected override void OnWake() =>
+        (_character, _gaze) = (Object.InParents<ICharacter>(), Object.InParents<Gaze>());
     protected override void OnEnabled()
     {
         Register(Touchable, TouchPriority.High);
-        Touchable.TouchHandler.HandleMultipleTouch = false;  // a hand that touches both the character and a marker beside it counts as a touch on the marker
+        // A hand that touches both the character and a marker beside it counts as a touch on the marker.
+        Touchable.TouchHandler.HandleMultipleTouch = false;
     }
 
     protected override void OnDisabled() => Unregister(Touchable);

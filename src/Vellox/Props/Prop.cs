@@ -57,8 +57,10 @@ public class Prop : Component, ITouchable
     public virtual void OnTouchEnded(TouchEvent touch) => Guard.Raise(TouchEnded, this);
     public virtual void OnTouchMoved(TouchEvent touch) => Guard.Raise(TouchMoved, this);
 
-    protected override void OnContactBegan(SceneObject other, Vector3 velocity) => Guard.Raise(CollisionEntered, this, new(other, velocity));
-    protected override void OnContactEnded(SceneObject other) => Guard.Raise(CollisionExited, this, new(other, Vector3.Zero));
+    protected override void OnContactBegan(SceneObject other, Vector3 velocity) =>
+        Guard.Raise(CollisionEntered, this, new(other, velocity));
+    protected override void OnContactEnded(SceneObject other) =>
+        Guard.Raise(CollisionExited, this, new(other, Vector3.Zero));
 
     /// <summary>Lets the prop receive touches on each visible part of its model.</summary>
     /// <remarks>The colliders in content are simpler. They make small and thin things easier to hit.</remarks>

@@ -7,7 +7,8 @@ namespace Kestry.Vellox.Props;
 
 public sealed class PropsFeature : Feature
 {
-    public override void AddFormatters() => AotResolverGetFormatterHelper.Register<EditModePropData, EditModePropDataFormatter3289440464>();
+    public override void AddFormatters() =>
+        AotResolverGetFormatterHelper.Register<EditModePropData, EditModePropDataFormatter3289440464>();
 
     /// <summary>
     /// Adds the service for shimmers in props to outdoor stages only, because props elsewhere contain none.
@@ -20,7 +21,8 @@ public sealed class PropsFeature : Feature
         services.Add<IPropShimmerService>(shimmer);
         stage.Loaded += () =>
         {
-            if (CoreServices.Get<IStageTutorial>() is { IsRunning: true } tutorial) tutorial.Ended += shimmer.OnStageLoaded;     // wait for the end of the tutorial, because shimmer would distract the player
+            // Wait for the end of the tutorial, because shimmer would distract the player.
+            if (CoreServices.Get<IStageTutorial>() is { IsRunning: true } tutorial) tutorial.Ended += shimmer.OnStageLoaded;
             else shimmer.OnStageLoaded();
         };
     }

@@ -17,7 +17,8 @@ public abstract class SkillAssetData : SettingsAsset
     /// <summary>Played when the mission has been completed.</summary>
     [Authored] private VoiceoverResource? _wellDoneVoiceover = null;
 
-    public CharacterNavigatorSettings? CharacterNavigatorSettings => _characterNavigatorSettings == null ? null : _characterNavigatorSettings;
+    public CharacterNavigatorSettings? CharacterNavigatorSettings =>
+        _characterNavigatorSettings == null ? null : _characterNavigatorSettings;
     public AssetReference? MarkerTargetReference => _markerTargetReference;
     public AssetReference? PathFollowTargetReference => _pathFollowTargetReference;
     public VoiceoverResource? WellDoneVoiceover => _wellDoneVoiceover;

@@ -80,7 +80,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     /// </summary>
     public float AbandoningTimeLeft => _abandoningState?.AbandonTimeRemaining ?? 0;
     /// <summary>The parent of all objects that belong to this mission.</summary>
-    public SceneObject? Container => field != null ? field : field = _locator.GetNearest(_containerTag, Vector3.Zero, Scene.Active);
+    public SceneObject? Container =>
+        field != null ? field : field = _locator.GetNearest(_containerTag, Vector3.Zero, Scene.Active);
 
     /// <summary>True when the character has reached the goal.</summary>
     /// <remarks>Only the final cutscene remains, and the player can no longer lose the reward.</remarks>
@@ -91,7 +92,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
         {
             field = value;
             if (value) StopReminders();
-            _assets.CancelVoiceOver(GoalLine);              // a hint about the goal may still be waiting, and is no longer needed
+            // A hint about the goal may still be waiting, and is no longer needed.
+            _assets.CancelVoiceOver(GoalLine);
         }
     }
 
@@ -297,7 +299,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
 
     public override void StartActivity()
     {
-        if (FollowPath is not { IsActive: false } trail) return;        // the trail is already active if the character had started to walk away from it, and has returned
+        // The trail is already active if the character had started to walk away from it, and has returned.
+        if (FollowPath is not { IsActive: false } trail) return;
         Shimmer?.RevealGroundShimmer(false);
         Remind(_revealIdleTimer);
         _report.Begin();
@@ -312,7 +315,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
 
     private void OnCheckpointRevealed(int checkpointIndex, int checkpointCount)
     {
-        if (checkpointIndex >= 2 && checkpointIndex == FollowPath!.LastRevealedCheckpointIndex) _assets.PathTarget?.GoTo(FollowPath.GetCheckpointPosition(checkpointIndex - 1));
+        if (checkpointIndex >= 2 && checkpointIndex == FollowPath!.LastRevealedCheckpointIndex)
+            _assets.PathTarget?.GoTo(FollowPath.GetCheckpointPosition(checkpointIndex - 1));
         if (checkpointIndex + 1 == checkpointCount) OnEndRevealed();
         else OnRevealed(checkpointIndex, checkpointCount);
         Remind();

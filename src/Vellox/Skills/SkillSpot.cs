@@ -128,7 +128,8 @@ public abstract class SkillSpot : Component, IApproachTarget
         else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // the character that can help needs no hint; at the edge of the hotspot, it may not count as inside yet
         {
             CharacterUtilities.StopActiveCharacterAndTouch();
-            if (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) is ITrotlingSkill skill) skill.PlayStartHintVoiceover();
+            if (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) is ITrotlingSkill skill)
+                skill.PlayStartHintVoiceover();
         }
     }
 

@@ -103,7 +103,9 @@ public abstract class SkillStartPoint : Component
     private void OnNPCActivated(SceneObject activator)
     {
         _isUnderWay = true;
-        Guard.Raise(NPCActivated);                          // has to be raised before the conversation begins: the handler starts the mission, which stops the current voiceover
+        // Has to be raised before the conversation begins: the handler starts the mission, which stops the current
+        // voiceover.
+        Guard.Raise(NPCActivated);
         if (!_isUnderWay) return;                           // aborted by an event handler
         _activator = activator.Transform;
         if (Sequence is not { IsStaged: true }) _orientTimer.Start();

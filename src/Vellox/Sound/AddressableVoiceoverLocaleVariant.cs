@@ -19,7 +19,8 @@ public sealed class KeyVariant
         if (!IdentifierKeys.TrueForAll(key => assetName.Contains(key, StringComparison.Ordinal))) return clipName;
         var pattern = "_" + CurrentKey;
         var replacement = NewKey.Length == 0 ? "" : "_" + NewKey;
-        if (!assetName.EndsWith(pattern, StringComparison.Ordinal)) (pattern, replacement) = (pattern + "_", replacement + "_");
+        if (!assetName.EndsWith(pattern, StringComparison.Ordinal))
+            (pattern, replacement) = (pattern + "_", replacement + "_");
         var renamed = clipName.Replace(pattern, replacement);
         return renamed.EndsWith('_') ? renamed[..^1] : renamed;
     }

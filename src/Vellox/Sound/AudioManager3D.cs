@@ -50,7 +50,8 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
 
     /// <summary>Returns whether the owner uses this handler.</summary>
     /// <remarks>If several handlers were registered for the same owner, only the first one is used.</remarks>
-    internal bool IsRegistered(SceneObject owner, AudioSource3DHandler handler) => ReferenceEquals(_audioSources.GetValueOrDefault(owner), handler);
+    internal bool IsRegistered(SceneObject owner, AudioSource3DHandler handler) =>
+        ReferenceEquals(_audioSources.GetValueOrDefault(owner), handler);
 
     private AudioSource3DHandler? Find(SceneObject? owner)
     {

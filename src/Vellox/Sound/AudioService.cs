@@ -129,7 +129,8 @@ public sealed class AudioService : IAudioService, IDisposable
     }
 
     /// <summary>False while another view, such as the map or a dialog, is open over the stage.</summary>
-    private static bool IsStageShowing => !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is Theatre.StageView;
+    private static bool IsStageShowing =>
+        !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is Theatre.StageView;
 
     // ---- Looping sounds ----
 

@@ -47,7 +47,8 @@ public sealed class AudioSource3DHandler : Component
 
     // ---- Audio sources ----
 
-    public AudioSource MusicAudioSource => _musicAudioSource ??= NewSource(NewContainer("MusicSource"), loops: true, MusicVolume, Sounds.Music);
+    public AudioSource MusicAudioSource =>
+        _musicAudioSource ??= NewSource(NewContainer("MusicSource"), loops: true, MusicVolume, Sounds.Music);
 
     /// <summary>Returns an audio source that is not playing, and creates one if all are busy.</summary>
     public AudioSource SFXAudioSource

@@ -84,7 +84,8 @@ public class Narration : Component
         if (s_openDialog == this) s_openDialog = null;
         _wobble?.Kill(complete: true);
         _queue.Clear();
-        if (_lastVoiceover is not null && !VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop(_lastVoiceover);
+        if (_lastVoiceover is not null && !VoiceoverManager.IsInstanceNull)
+            VoiceoverManager.Instance.Stop(_lastVoiceover);
         _lastVoiceover = null;
     }
 
@@ -190,12 +191,14 @@ public class Narration : Component
     }
 
     /// <summary>True while the narrator's last voiceover is playing or about to play.</summary>
-    protected bool IsSpeaking => _lastVoiceover is not null && VoiceoverManager.Instance.IsPlayingOrQueued(_lastVoiceover);
+    protected bool IsSpeaking =>
+        _lastVoiceover is not null && VoiceoverManager.Instance.IsPlayingOrQueued(_lastVoiceover);
 
     /// <summary>
     /// Returns whether the narrator's last voiceover was this one, requested less than the given number of seconds ago.
     /// </summary>
-    protected bool HasSaid(VoiceoverResource voiceover, float seconds) => voiceover == _lastVoiceover && Clock.Time < _lastVoiceoverTime + seconds;
+    protected bool HasSaid(VoiceoverResource voiceover, float seconds) =>
+        voiceover == _lastVoiceover && Clock.Time < _lastVoiceoverTime + seconds;
 
     /// <param name="target">
     /// An object that wobbles when the voiceover starts. In a sequence, it wobbles with the last part, which names the

@@ -28,5 +28,6 @@ internal static class ReminderLimit
         firstWait * (1 << Math.Min(reminderCount, MaxDoublings));
 
     /// <summary>Call this for each reminder.</summary>
-    public static void Count() => (s_lastUseTime, s_count) = (Input.LastUseTime, Input.LastUseTime == s_lastUseTime ? s_count + 1 : 1);
+    public static void Count() =>
+        (s_lastUseTime, s_count) = (Input.LastUseTime, Input.LastUseTime == s_lastUseTime ? s_count + 1 : 1);
 }

@@ -18,9 +18,11 @@ public static class InterstitialsHelper
         AdvertisementHelper.PreloadAdvertisement(interstitialZone, false);
     }
 
-    public static bool ValidateAd(bool result, string location, string interstitialZone) => result && location == interstitialZone;
+    public static bool ValidateAd(bool result, string location, string interstitialZone) =>
+        result && location == interstitialZone;
 
-    public static void ClearPreloadAdCallback(Action<bool, string> callback) => AdvertisementHelper.OnPreloadResult -= callback;
+    public static void ClearPreloadAdCallback(Action<bool, string> callback) =>
+        AdvertisementHelper.OnPreloadResult -= callback;
 
     public static void ShowLoadedAd(string location)
     {

@@ -249,7 +249,8 @@ public abstract class Stage : Theatre.Stage
         s_locator.ForEach(tag, candidate =>
         {
             float distance = Vector3.DistanceSquared(candidate.Transform.Position, position);
-            if (distance < best && candidate.Transform.IsChildOf(stageTransform)) (nearest, best) = (candidate, distance);
+            if (distance < best && candidate.Transform.IsChildOf(stageTransform))
+                (nearest, best) = (candidate, distance);
         });
         return nearest?.Get<T>();
     }
@@ -288,7 +289,8 @@ public abstract class Stage : Theatre.Stage
 
     // ---- Advertisement ----
 
-    protected virtual void PreloadStageAd() => InterstitialsHelper.PreloadAd(OnAdPreloaded, EnterZoneAdvertisementLocation);
+    protected virtual void PreloadStageAd() =>
+        InterstitialsHelper.PreloadAd(OnAdPreloaded, EnterZoneAdvertisementLocation);
 
     private static void OnAdPreloaded(bool result, string location)
     {

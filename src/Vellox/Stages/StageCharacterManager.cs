@@ -74,7 +74,8 @@ public sealed class StageCharacterManager
     public static Transform? GetActiveCharacterTransform() => Stage.GetActiveCharacter()?.SceneObject?.Transform;
 
     /// <summary>Releases the active character from an object that holds it, such as a bench.</summary>
-    public static void DeanchorLastActiveCharacter() => Stage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.InvokeDeanchor();
+    public static void DeanchorLastActiveCharacter() =>
+        Stage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.InvokeDeanchor();
 
     // ---- Loading and unloading ----
 
@@ -131,7 +132,8 @@ public sealed class StageCharacterManager
         if (character.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false } navigator)
         {
             navigator.SetEnabled(isActive);
-            navigator.Agent?.Enabled = true;                // other characters can pass a character with an enabled agent, even in a narrow lane
+            // Other characters can pass a character with an enabled agent, even in a narrow lane.
+            navigator.Agent?.Enabled = true;
         }
         if (character.GetCachedComponent<GameObjectTags>() is not { } tags) return;
         if (isActive) tags.Add(s_activeCharacterTags);
@@ -155,7 +157,8 @@ public sealed class StageCharacterManager
         if (navigator is not null)
         {
             NavMeshPositionProvider.Agent = navigator.Agent;
-            if (parent?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
+            if (parent?.Get<CharacterNavigatorSettingsProvider>() is { } provider)
+                navigator.Settings = provider.Settings;
             // The navigator target marks the destination of a character. It is still at the destination of the previous
             // character.
             // Disable the agent while the new character gets this target, so that the character does not walk there.
@@ -168,7 +171,8 @@ public sealed class StageCharacterManager
         if (_previousActiveCharacter is { SceneObject.Transform: { } previous } previousCharacter)
         {
             bool isOutOfSight = Stage.GetStageCamera(_stage) is { } camera && MarkerTarget.IsOffScreen(transform.Position, camera);
-            if (isOutOfSight || ReferenceEquals(character, _mostRecentlyLoadedCharacter)) AppearBeside(character, previousCharacter, previous.Position);
+            if (isOutOfSight || ReferenceEquals(character, _mostRecentlyLoadedCharacter))
+                AppearBeside(character, previousCharacter, previous.Position);
             SwapInActivity(character, transform, previous);
             AttachProbes(transform, initialProbeSet: false);
         }
@@ -270,7 +274,8 @@ public sealed class StageCharacterManager
     private void SwapInActivity(ICharacter character, Transform transform, Transform previous)
     {
         var position = previous.Position;
-        var near = Physics.OverlapSphere(position, GetExtent(previous.Object), EveryLayer);      // every layer, because the default layers do not include that of the hotspots
+        // Every layer, because the default layers do not include that of the hotspots.
+        var near = Physics.OverlapSphere(position, GetExtent(previous.Object), EveryLayer);
         if (near.Length == 0 || s_locator.GetNearest(ActivitiesTags.ActivityHotspot, position) is not { } hotspot) return;
         if (!Array.Exists(near, collider => ReferenceEquals(collider.Object, hotspot))) return;
         Place(_previousActiveCharacter!, transform.Position);
@@ -278,7 +283,8 @@ public sealed class StageCharacterManager
         {
             if (character.SceneObject is null) return;
             Place(character, position);
-            if (CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras) cameras.InstantJumpCameraForCharacter(character);
+            if (CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras)
+                cameras.InstantJumpCameraForCharacter(character);
         });
     }
 
@@ -300,7 +306,8 @@ public sealed class StageCharacterManager
     {
         float extent = 0;
         foreach (var collider in character.AllInChildren<Collider>())
-            if (collider.IsTrigger) extent = Math.Max(extent, Math.Max(collider.Bounds.Extents.X, collider.Bounds.Extents.Z));
+            if (collider.IsTrigger)
+                extent = Math.Max(extent, Math.Max(collider.Bounds.Extents.X, collider.Bounds.Extents.Z));
         return extent > 0 ? extent : 0.5f;
     }
 

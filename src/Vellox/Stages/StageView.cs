@@ -88,7 +88,8 @@ public class StageView : Theatre.StageView
         }
         else if (_framesCovered < FramesToPause)
         {
-            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) StopCharacter();         // during a cutscene, the character may still have to move
+            // During a cutscene, the character may still have to move.
+            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) StopCharacter();
             _framesCovered++;
             CoreServices.Get<IAudioService>()?.StopVoiceovers();
             CoreServices.Get<IActivitiesService>()?.PauseActivities();

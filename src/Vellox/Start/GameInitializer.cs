@@ -35,7 +35,8 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     protected override void InitializeGame()
     {
         ConfigurationManager.Instance.Initialize();
-        Guard.Run(IncrementLaunchCount);                    // has to run first, because all services can read the launch count
+        // Has to run first, because all services can read the launch count.
+        Guard.Run(IncrementLaunchCount);
         Guard.Run(SetupCharactersService);
         Guard.Run(static () => CoreServices.Set(new TelemetryService()));
         Guard.Run(SetupTokensService);
@@ -73,13 +74,15 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
 
     private static void IncrementLaunchCount()
     {
-        if (CoreServices.Get<ISavingService>() is { } saving) saving.Save(LaunchCountKey, saving.Load(LaunchCountKey, 1) + 1);
+        if (CoreServices.Get<ISavingService>() is { } saving)
+            saving.Save(LaunchCountKey, saving.Load(LaunchCountKey, 1) + 1);
     }
 
     private void SetupLoadingScreenService()
     {
         var screens = new LoadingScreenService(_defaultLoadingScreen!);
-        Guard.CallEach(_loadingScreens ?? [], screens.AddScreen);            // logs an error if two have the same ID, for example after copying a file
+        // Logs an error if two have the same ID, for example after copying a file.
+        Guard.CallEach(_loadingScreens ?? [], screens.AddScreen);
         CoreServices.Set<ILoadingScreensService>(screens);
     }
 }

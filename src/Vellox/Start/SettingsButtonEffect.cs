@@ -27,7 +27,8 @@ public sealed class SettingsButtonEffect : KUIButtonEffect
         if (result == AgeGateChallengeResult.Success) TriggerFlowAction(_action, Parameters);
     }
 
-    public static void TriggerFlowAction(string? action, SerializeableKeyValuePair[]? parameters) => FlowButtonEffect.TriggerFlowAction(action, parameters);
+    public static void TriggerFlowAction(string? action, SerializeableKeyValuePair[]? parameters) =>
+        FlowButtonEffect.TriggerFlowAction(action, parameters);
 
     public static void OnBackButtonPressed()
     {

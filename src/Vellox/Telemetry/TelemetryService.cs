@@ -70,7 +70,8 @@ public sealed partial class TelemetryService
             float value = _floatValues[key] = SaveManager.Instance.Load(CupPrefix + key, 0f);
             Publish(key, value);
         }
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated += StartTrackingCharacterTime;
+        if (CoreServices.Get<ICharactersService>() is { } characters)
+            characters.CharacterActivated += StartTrackingCharacterTime;
         App.Paused += OnPaused;
     }
 
@@ -83,7 +84,8 @@ public sealed partial class TelemetryService
         return 0;
     }
 
-    public void IncrementIntValue(string valueKey, int increment = 1) => ChangeInt(valueKey, _intValues.GetValueOrDefault(valueKey) + increment);
+    public void IncrementIntValue(string valueKey, int increment = 1) =>
+        ChangeInt(valueKey, _intValues.GetValueOrDefault(valueKey) + increment);
     public void SetIntValue(string valueKey, int value) => ChangeInt(valueKey, value);
 
     public void SetFloatValue(string valueKey, float value)
@@ -179,7 +181,8 @@ public sealed partial class TelemetryService
 
     public void IncrementStageShimmerFound(ELocationID location)
     {
-        if (_countersByLocation.TryGetValue(location, out var counters) && _intValues.ContainsKey(counters.Shimmer))     // rooms have no shimmer counter
+        // Rooms have no shimmer counter.
+        if (_countersByLocation.TryGetValue(location, out var counters) && _intValues.ContainsKey(counters.Shimmer))
         {
             IncrementIntValue(counters.Shimmer);
             IncrementIntValue(counters.SessionShimmer);
@@ -251,7 +254,10 @@ public sealed partial class TelemetryService
 
     // ---- Names ----
 
-    public static string FlowActionToTelemetryLocationID(string? flowAction) => LocationInfo.ByFlowAction(flowAction)?.EventName ?? Unknown;
-    public static string LocationNameToTelemetryLocationID(string? locationName) => LocationInfo.ByName(locationName)?.EventName ?? Unknown;
-    public static string? GetLastUsedFlowActionKey() => FlowManager.IsInstanceNull ? null : FlowManager.Instance.LastUsedActionKey;
+    public static string FlowActionToTelemetryLocationID(string? flowAction) =>
+        LocationInfo.ByFlowAction(flowAction)?.EventName ?? Unknown;
+    public static string LocationNameToTelemetryLocationID(string? locationName) =>
+        LocationInfo.ByName(locationName)?.EventName ?? Unknown;
+    public static string? GetLastUsedFlowActionKey() =>
+        FlowManager.IsInstanceNull ? null : FlowManager.Instance.LastUsedActionKey;
 }

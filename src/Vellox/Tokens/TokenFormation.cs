@@ -42,7 +42,8 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
     /// Called with all tokens of a group. An override has to lay out the tokens and clear the list. Otherwise, the next
     /// group is never complete.
     /// </summary>
-    protected virtual void OnAllTokensReceived(IList<IToken> tokens) => CoreServices.Get<IAudioService>()?.PlaySFX(_tokenFormationSpawnSFX, isStageSFX: false);
+    protected virtual void OnAllTokensReceived(IList<IToken> tokens) =>
+        CoreServices.Get<IAudioService>()?.PlaySFX(_tokenFormationSpawnSFX, isStageSFX: false);
 
     protected override void OnDestroyed() => Dispose();
 

@@ -35,7 +35,8 @@ public sealed class TokenRequestHandler : IDisposable
             Guard.Raise(request.Failed);
             return;
         }
-        handle.Result.Transform.LocalPosition = request.Position;      // the parent may have moved since the request, so place the token relative to the parent
+        // The parent may have moved since the request, so place the token relative to the parent.
+        handle.Result.Transform.LocalPosition = request.Position;
         Guard.Raise(request.Callback, token);
     }
 

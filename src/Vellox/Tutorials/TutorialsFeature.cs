@@ -12,6 +12,7 @@ public sealed class TutorialsFeature : Feature
     {
         if (CoreServices.Get<IFtuxService>() is not { } ftux) return;
         if (stage is AdventureStage town && town.Location == ELocationID.SaltmereBay && !ftux.IsAdventureFtuxCompleted) services.Add<IStageTutorial>(new FirstVisit(town, ftux));
-        if (stage is CrystalLumenhallStage && !ftux.IsDollhouseFtuxCompleted) services.Add<IFtuxDollhouseService>(new FtuxDollhouseService());
+        if (stage is CrystalLumenhallStage && !ftux.IsDollhouseFtuxCompleted)
+            services.Add<IFtuxDollhouseService>(new FtuxDollhouseService());
     }
 }

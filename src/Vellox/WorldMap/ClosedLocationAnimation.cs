@@ -9,7 +9,8 @@ namespace Kestry.Vellox.WorldMap;
 /// </summary>
 public sealed class ClosedLocationAnimation : Component
 {
-    private const float BreathDuration = 2.2f, MaxScale = 1.03f;  // seconds to breathe in or out, and the scale after breathing in
+    // Seconds to breathe in or out, and the scale after breathing in.
+    private const float BreathDuration = 2.2f, MaxScale = 1.03f;
     private const int BreathsPerSnore = 4;
 
     [Authored] private AudioClip? _snore = null;

@@ -80,7 +80,8 @@ public sealed class WorldMapView : View
         _telemetry.OnViewOpened();
         ShowKestryNetworkHubButton();
         CoreServices.Get<IAudioService>()?.PauseAmbienceAudio();
-        if (!AudioManager.IsInstanceNull) AudioManager.Instance.EnableMusicLowPassFilter(MuffledCutoff, MuffledResonance);
+        if (!AudioManager.IsInstanceNull)
+            AudioManager.Instance.EnableMusicLowPassFilter(MuffledCutoff, MuffledResonance);
         (CoreServices.Get<IActivitiesService>()?.GetActivity(TansySkillActivityManager.ActivityID) as TansySkillActivityManager)?.CompletePayoffVisuals();
         CoreServices.Get<IShimmerPayoffService>()?.CompletePayoff();
         _coveredCameras.Disable();
@@ -89,7 +90,8 @@ public sealed class WorldMapView : View
 
     protected override void OnViewClosed()
     {
-        HideKestryNetworkHubButton();                        // has to run before base.OnViewClosed, which makes the stage beneath the map show its own button
+        // Has to run before base.OnViewClosed, which makes the stage beneath the map show its own button.
+        HideKestryNetworkHubButton();
         base.OnViewClosed();
         CoreServices.Get<IAudioService>()?.ResumeAmbienceAudio();
         if (!AudioManager.IsInstanceNull) AudioManager.Instance.DisableMusicLowPassFilter();
@@ -102,7 +104,8 @@ public sealed class WorldMapView : View
 
     protected override void OnRemoved() => _coveredCameras.Restore();
 
-    private static bool ShouldShimmerBarBeHidden() => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true, ActiveMission: not BubbleMakerMachine };
+    private static bool ShouldShimmerBarBeHidden() =>
+        CoreServices.Get<IActivitiesService>() is { IsMissionActive: true, ActiveMission: not BubbleMakerMachine };
 
     protected override void OnFocusGain()
     {
@@ -122,7 +125,8 @@ public sealed class WorldMapView : View
         KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
     }
 
-    private static void HideKestryNetworkHubButton() => KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
+    private static void HideKestryNetworkHubButton() =>
+        KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
 
     // ---- Subscriptions ----
 

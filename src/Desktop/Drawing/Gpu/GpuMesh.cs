@@ -61,7 +61,8 @@ internal sealed unsafe class GpuMesh : IDisposable
 
     public static GpuMesh Of(Mesh mesh)
     {
-        if (mesh.GpuResource is not GpuMesh existing || existing.window != Gpu.Window) mesh.GpuResource = existing = new GpuMesh();
+        if (mesh.GpuResource is not GpuMesh existing || existing.window != Gpu.Window)
+            mesh.GpuResource = existing = new GpuMesh();
         if (existing.version != mesh.Version) existing.Load(mesh);
         return existing;
     }

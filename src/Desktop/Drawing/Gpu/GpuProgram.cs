@@ -134,8 +134,10 @@ internal sealed unsafe class GpuProgram : IDisposable
             {
                 var texture = value.Texture ?? (i == 0 ? ownTexture : null);
                 Gpu.Bind(property.Slot, GpuTexture.Get(texture));
-                if (property.FlagLocation >= 0 && property.LastFlag != texture is not null) Set(property.FlagLocation, (property.LastFlag = texture is not null).Value ? 1 : 0);
-                if (property.TilingLocation >= 0 && property.LastValue != value.Number) Set(property.TilingLocation, property.LastValue = value.Number);
+                if (property.FlagLocation >= 0 && property.LastFlag != texture is not null)
+                    Set(property.FlagLocation, (property.LastFlag = texture is not null).Value ? 1 : 0);
+                if (property.TilingLocation >= 0 && property.LastValue != value.Number)
+                    Set(property.TilingLocation, property.LastValue = value.Number);
             }
             else if (property.LastValue != value.Number)
             {

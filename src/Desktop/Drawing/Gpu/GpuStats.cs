@@ -34,12 +34,14 @@ internal static class GpuStats
     /// <summary>Memory of the window: the displayed image and the next one.</summary>
     private static long Window => 2L * 4 * (long)Display.Main.RenderingSize.X * (long)Display.Main.RenderingSize.Y;
 
-    public static void BeginFrame() => casters = passes = targetChanges = vertexUploads = vertexBytes = indexUploads = indexBytes = 0;
+    public static void BeginFrame() =>
+        casters = passes = targetChanges = vertexUploads = vertexBytes = indexUploads = indexBytes = 0;
 
     public static void CountPass() => passes++;
     public static void CountCasters(int count) => casters += count;
     public static void CountTargetChange() => targetChanges++;
-    public static void CountVertices(long bytes) => (vertexUploads, vertexBytes) = (vertexUploads + 1, vertexBytes + bytes);
+    public static void CountVertices(long bytes) =>
+        (vertexUploads, vertexBytes) = (vertexUploads + 1, vertexBytes + bytes);
     public static void CountIndices(long bytes) => (indexUploads, indexBytes) = (indexUploads + 1, indexBytes + bytes);
 
     // The number of bytes is negative if a texture is released. This can also happen on other threads, so the total has

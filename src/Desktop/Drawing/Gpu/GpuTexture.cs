@@ -85,7 +85,8 @@ internal sealed unsafe class GpuTexture : IDisposable
     private void Load(Texture texture)
     {
         Gpu.BeginLoading();
-        bool repeats = texture.Wrap == TextureWrap.Repeat;      // repeating textures are patterns on large surfaces, which are also seen from far away, so they need mipmaps
+        // Repeating textures are patterns on large surfaces, which are also seen from far away, so they need mipmaps.
+        bool repeats = texture.Wrap == TextureWrap.Repeat;
         var data = repeats ? WithMipmaps(texture) : texture.ReadOnlyPixels;
         fixed (Color32* pixels = data)
             if (id != 0 && !repeats && (width, height) == (texture.Width, texture.Height)) Update(id, width, height, pixels);
@@ -140,7 +141,8 @@ internal sealed unsafe class GpuTexture : IDisposable
             target = new GpuTarget(texture.Width, texture.Height);
             (releases, version) = (texture.Releases, 0);
         }
-        if (version != texture.Version)                     // the pixels have changed since they were last sent to the GPU
+        // The pixels have changed since they were last sent to the GPU.
+        if (version != texture.Version)
         {
             Gpu.BeginLoading();
             version = texture.Version;

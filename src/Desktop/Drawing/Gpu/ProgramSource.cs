@@ -23,7 +23,8 @@ internal sealed record ProgramSource(string VertexFile, string FragmentFile, par
     {
         var files = Files.At("Shaders/" + name);
         var file = files.FirstOrDefault(candidate => candidate.Kind == kind) ?? throw new FileNotFoundException($"there is no shader file \"Shaders/{name}{kind}\"");
-        var common = files.FirstOrDefault(static candidate => candidate.Kind == ".glsl")?.ReadText();        // code that the vertex shader and the fragment shader share
+        // Code that the vertex shader and the fragment shader share.
+        var common = files.FirstOrDefault(static candidate => candidate.Kind == ".glsl")?.ReadText();
         return Header + string.Concat(Defines.Select(static define => $"#define {define}\n")) + common + file.ReadText();
     }
 

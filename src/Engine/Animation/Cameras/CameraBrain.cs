@@ -8,14 +8,18 @@ public sealed class CameraBrain : Component
 
     private static readonly List<CameraBrain> all = [];
 
-    private VirtualCamera? outgoing;                        // the camera that the blend starts from; it keeps following its target
+    // The camera that the blend starts from; it keeps following its target.
+    private VirtualCamera? outgoing;
     // shown: the current view. interruptedOffset: how much the start of the interrupted blend differed from the view of
     // the outgoing camera.
     private View shown, interruptedOffset;
-    private float interruptedProgress, interruptedSpeed;    // of the blend that this one has interrupted, and by how much the progress was increasing per second
-    private View lastLiveView;                              // the view of the live camera in the last frame, without the blend
+    // Of the blend that this one has interrupted, and by how much the progress was increasing per second.
+    private float interruptedProgress, interruptedSpeed;
+    // The view of the live camera in the last frame, without the blend.
+    private View lastLiveView;
     private bool hasShown;
-    private View blendStart;                                // the view that the blend starts from; moves with the outgoing camera until that is destroyed
+    // The view that the blend starts from; moves with the outgoing camera until that is destroyed.
+    private View blendStart;
 
     private readonly record struct View(Vector3 Position, Quaternion Rotation, float FieldOfView);
 
@@ -116,7 +120,8 @@ public sealed class CameraBrain : Component
         return blendStart = new(now.Position + interruptedOffset.Position * left, Quaternion.Normalize(turn * now.Rotation), now.FieldOfView + interruptedOffset.FieldOfView * left);
     }
 
-    private static View ViewOf(VirtualCamera camera) => new(camera.Transform.VisualPosition, camera.Transform.VisualRotation, camera.FieldOfView);
+    private static View ViewOf(VirtualCamera camera) =>
+        new(camera.Transform.VisualPosition, camera.Transform.VisualRotation, camera.FieldOfView);
 
     private static View Interpolate(View a, View b, float fraction) =>
         new(Vector3.Lerp(a.Position, b.Position, fraction), Quaternion.Slerp(a.Rotation, b.Rotation, fraction), a.FieldOfView + (b.FieldOfView - a.FieldOfView) * fraction);

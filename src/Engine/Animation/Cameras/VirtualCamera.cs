@@ -62,7 +62,8 @@ public sealed class VirtualCamera : Component
 
     internal void Step()
     {
-        if (Clock.Delta > 1) mustCut = true;                // after more than a second without a frame, jumps to the goal instead of moving there
+        // After more than a second without a frame, jumps to the goal instead of moving there.
+        if (Clock.Delta > 1) mustCut = true;
         var rotation = Transform.Rotation;
         // Remember the rotation if it was set by other code and not by LookAt. The offset from the target is relative
         // to this rotation.

@@ -115,7 +115,8 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
 
         public override Vector4 Value
         {
-            get => default;                                 // index 0 is the sprite that the object had before any clip changed it
+            // Index 0 is the sprite that the object had before any clip changed it.
+            get => default;
             set
             {
                 var shown = sprites[(int)value.X];

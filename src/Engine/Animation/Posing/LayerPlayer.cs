@@ -5,7 +5,8 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 {
     private PlayedState current = new(animator), next = new(animator);
     private float transitionLength, transitionTime;
-    private bool fadesFromPose;                             // true if this transition has interrupted another one, and therefore blends from interruptedPose
+    // True if this transition has interrupted another one, and therefore blends from interruptedPose.
+    private bool fadesFromPose;
     private Request? request;
     private Mix interruptedPose = new();
     private Mix? referencePose;

@@ -107,7 +107,8 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         // Show the list in front of everything else. An invisible button behind it receives all other clicks and closes
         // the list.
         clickBlocker = CreateClickBlocker(canvas);
-        copy.Set(copy.Pivot, copy.Pivot, Vector2.Zero, copy.Size);          // fixes the size, which would otherwise change with the new parent
+        // Fixes the size, which would otherwise change with the new parent.
+        copy.Set(copy.Pivot, copy.Pivot, Vector2.Zero, copy.Size);
         copy.Position = Template.Position;
         copy.SetParent(canvas, keepWorld: true);
         Layout.RebuildNow(copy);

@@ -113,7 +113,8 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         if (IsPressedOrRepeated(Key.Right)) MoveCaret(NextCaretPosition());
         if (Input.KeyPressed(Key.Home)) MoveCaret(0);
         if (Input.KeyPressed(Key.End)) MoveCaret(value.Length);
-        if (caretImage is not null) caretImage.Enabled = (Clock.UnscaledTime - blinkStart) % (2 * BlinkSeconds) < BlinkSeconds;
+        if (caretImage is not null)
+            caretImage.Enabled = (Clock.UnscaledTime - blinkStart) % (2 * BlinkSeconds) < BlinkSeconds;
     }
 
     /// <summary>Returns whether a key was pressed in this frame, or has been held long enough to repeat.</summary>

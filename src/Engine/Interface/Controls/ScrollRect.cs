@@ -99,7 +99,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     public virtual void SetNormalizedPosition(float value, int axis)
     {
         if (IsMissing(Content) || float.IsNaN(value)) return;
-        Layout.Flush();                                       // updates the size of the content, if rows were added in this frame
+        // Updates the size of the content, if rows were added in this frame.
+        Layout.Flush();
         var (content, view) = (Bounds, View.Rect);
         float hidden = content.Size[axis] - view.Size[axis];
         if (hidden <= 0.01f) return;
@@ -160,7 +161,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         {
             var over = Overshoot(step);
             step += over;
-            if (Movement == ScrollMovement.Elastic) step -= new Vector2(RubberBand(over.X, View.Size.X), RubberBand(over.Y, View.Size.Y));
+            if (Movement == ScrollMovement.Elastic)
+                step -= new Vector2(RubberBand(over.X, View.Size.X), RubberBand(over.Y, View.Size.Y));
         }
         Content.AnchoredPosition += step;
     }
@@ -200,7 +202,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         {
             float min = content.Position[axis] + step[axis], max = min + content.Size[axis];
             float low = view.Position[axis], high = low + view.Size[axis];
-            if (content.Size[axis] <= view.Size[axis]) return axis == 0 ? low - min : high - max;         // short content is aligned to the left or to the top
+            // Short content is aligned to the left or to the top.
+            if (content.Size[axis] <= view.Size[axis]) return axis == 0 ? low - min : high - max;
             return min > low ? low - min : max < high ? high - max : 0;
         }
     }

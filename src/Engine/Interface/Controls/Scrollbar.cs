@@ -6,7 +6,8 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
 {
     private float value, size = 0.2f;
     private float grabOffset;
-    private int draggingPointer;                            // of several fingers on the scrollbar, the last one moves the handle
+    // Of several fingers on the scrollbar, the last one moves the handle.
+    private int draggingPointer;
 
     [Authored] public virtual LayoutRect? HandleRect { get; set; }
     [Authored] public virtual SlideDirection Direction { get; set; } = SlideDirection.BottomToTop;

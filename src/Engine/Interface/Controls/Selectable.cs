@@ -261,15 +261,18 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         {
             if (other == this || !other.IsInteractable() || other.Navigation.Mode == NavigationMode.None) continue;
             var offset = PositionOf(other) - position;
-            float along = Vector2.Dot(offset, axis), score = along > 0 ? along / offset.LengthSquared() : 0;                        // prefers near controls that are straight ahead
+            // Prefers near controls that are straight ahead.
+            float along = Vector2.Dot(offset, axis), score = along > 0 ? along / offset.LengthSquared() : 0;
             if (score <= bestScore && along >= farthestAlong) continue;
-            if (CanvasOf(other) != canvas && EventSystem.Current is { } system && !system.CanReach(other.Object)) continue;         // covered by another canvas
+            // Covered by another canvas.
+            if (CanvasOf(other) != canvas && EventSystem.Current is { } system && !system.CanReach(other.Object)) continue;
             if (score > bestScore) (best, bestScore) = (other, score);
             if (along < farthestAlong) (farthest, farthestAlong) = (other, along);
         }
         return best ?? (Navigation.WrapAround ? farthest : null);
 
         static Canvas? CanvasOf(Selectable s) => s.Object.InParents<Canvas>()?.Root;
-        static Vector2 PositionOf(Selectable s) => s.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)).XY() : s.Transform.Position.XY();
+        static Vector2 PositionOf(Selectable s) =>
+            s.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)).XY() : s.Transform.Position.XY();
     }
 }

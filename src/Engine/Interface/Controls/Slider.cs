@@ -4,8 +4,10 @@ public enum SlideDirection { LeftToRight, RightToLeft, BottomToTop, TopToBottom 
 
 internal static class SlideDirections
 {
-    public static int Axis(this SlideDirection direction) => direction is SlideDirection.LeftToRight or SlideDirection.RightToLeft ? 0 : 1;
-    public static bool IsReversed(this SlideDirection direction) => direction is SlideDirection.RightToLeft or SlideDirection.TopToBottom;
+    public static int Axis(this SlideDirection direction) =>
+        direction is SlideDirection.LeftToRight or SlideDirection.RightToLeft ? 0 : 1;
+    public static bool IsReversed(this SlideDirection direction) =>
+        direction is SlideDirection.RightToLeft or SlideDirection.TopToBottom;
 
     /// <summary>
     /// Anchors the handle or the fill of a slider to a part of its parent along one axis. The part is given by its
@@ -28,7 +30,8 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
     private float value;
     private Vector2 grabOffset;                             // from the centre of the handle to the pointer
-    private int draggingPointer;                            // of several fingers on the slider, the last one moves the handle
+    // Of several fingers on the slider, the last one moves the handle.
+    private int draggingPointer;
 
     [Authored] public virtual LayoutRect? FillRect { get; set; }
     [Authored] public virtual LayoutRect? HandleRect { get; set; }
@@ -55,7 +58,8 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     protected virtual void Set(float to, bool notify)
     {
         if (float.IsNaN(to)) return;
-        if (IsInScene) to = ClampToRange(to);                  // while the object is being loaded, the limits may not be set yet
+        // While the object is being loaded, the limits may not be set yet.
+        if (IsInScene) to = ClampToRange(to);
         if (value == to) return;
         value = to;
         ShowValue();

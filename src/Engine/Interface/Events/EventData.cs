@@ -71,7 +71,8 @@ public record struct RayResult(
         if (otherCanvas == canvas) return Object.Transform.ComesAfter(other.Transform);
         if (Raycaster.Camera != viewer) return Camera.IsOver(Raycaster.Camera, viewer);
         var otherRenderer = otherCanvas ?? other.InChildren<Renderer>();
-        if (otherRenderer is Canvas or { SharedMaterial.IsTransparent: true }) return canvas.IsOver(otherRenderer, viewer);
+        if (otherRenderer is Canvas or { SharedMaterial.IsTransparent: true })
+            return canvas.IsOver(otherRenderer, viewer);
         // An object without a renderer is an invisible touch area. If it is attached to the camera, it counts as being
         // behind all UI elements, even if it is closer.
         return Distance < distance || otherRenderer is null && viewer is not null && other.Transform.IsChildOf(viewer.Transform);

@@ -43,7 +43,8 @@ public class EventSystem : Component
         var before = Current;
         enabled.Add(this);
         Current = this;
-        before?.Module.CancelPointers();                              // last, because this calls event handlers, which may disable the new event system
+        // Last, because this calls event handlers, which may disable the new event system.
+        before?.Module.CancelPointers();
     }
 
     protected internal override void OnStart()
@@ -80,7 +81,8 @@ public class EventSystem : Component
         var old = selected;
         selected = o;
         Events.Send(old, EventKind.Deselect, ResetSelectionData());
-        if (ReferenceEquals(selected, o)) Events.Send(o, EventKind.Select, ResetSelectionData()); // unless a Deselect handler has selected another object
+        // Unless a Deselect handler has selected another object.
+        if (ReferenceEquals(selected, o)) Events.Send(o, EventKind.Select, ResetSelectionData());
     }
 
     private EventData ResetSelectionData()
@@ -124,7 +126,8 @@ public class EventSystem : Component
     }
 
     /// <summary>Returns the object that a touch at this screen position would hit first.</summary>
-    public static SceneObject? FindFirst(Vector2 position) => Current is { } system ? system.FirstHit(new PointerEvent(system) { Position = position }).Object : null;
+    public static SceneObject? FindFirst(Vector2 position) =>
+        Current is { } system ? system.FirstHit(new PointerEvent(system) { Position = position }).Object : null;
 
     /// <summary>
     /// Returns whether a touch on the centre of an object would hit the object, and nothing in front of it.

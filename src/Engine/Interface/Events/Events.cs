@@ -86,7 +86,8 @@ public static class Events
 
     /// <summary>Returns the control that an object belongs to, such as a button, a toggle or a slider.</summary>
     /// <remarks>Null if there is none.</remarks>
-    public static SceneObject? ControlAbove(SceneObject? from) => HandlerAbove(from, EventKind.PointerDown) ?? HandlerAbove(from, EventKind.PointerClick);
+    public static SceneObject? ControlAbove(SceneObject? from) =>
+        HandlerAbove(from, EventKind.PointerDown) ?? HandlerAbove(from, EventKind.PointerClick);
 
     public static bool Handles(SceneObject? o, EventKind kind)
     {

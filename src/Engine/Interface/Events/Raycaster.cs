@@ -70,7 +70,8 @@ public class CanvasRaycaster : Raycaster
         && !other.IsHit(other.Transform.ToLocal(graphic.Transform.ToWorld(new(graphic.Rect.Rect.Center, 0))).XY());
 
     private static bool CanBeHit(Graphic graphic) => graphic.ReceivesRays && graphic.IsActiveAndEnabled && graphic.Transform.WorldScale is not ({ X: 0 } or { Y: 0 });
-    private static bool IsUnobstructed(Graphic graphic, Vector3 position) => graphic.Clip?.Contains(position) != false && CanvasGroup.Above(graphic.Transform).BlocksRays;
+    private static bool IsUnobstructed(Graphic graphic, Vector3 position) =>
+        graphic.Clip?.Contains(position) != false && CanvasGroup.Above(graphic.Transform).BlocksRays;
 
     /// <summary>Projects a screen position onto the plane of the canvas.</summary>
     /// <remarks>Returns false if the canvas is not visible there.</remarks>

@@ -63,5 +63,6 @@ public class GridLayoutGroup : LayoutGroup
 
     private static int DivideRoundingUp(int count, int divisor) => (count + divisor - 1) / divisor;
 
-    private float LengthOf(int cells, int axis) => Padding.Along(axis) + cells * CellSize[axis] + Math.Max(0, cells - 1) * Spacing[axis];
+    private float LengthOf(int cells, int axis) =>
+        Padding.Along(axis) + cells * CellSize[axis] + Math.Max(0, cells - 1) * Spacing[axis];
 }

@@ -40,7 +40,8 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     {
         children.Clear();
         for (int i = 0; i < Transform.ChildCount; i++)
-            if (Transform.Child(i) is LayoutRect { Object.ActiveSelf: true } child && !Ignores(child)) children.Add(child);
+            if (Transform.Child(i) is LayoutRect { Object.ActiveSelf: true } child && !Ignores(child))
+                children.Add(child);
 
         static bool Ignores(LayoutRect child)
         {
@@ -58,7 +59,8 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     // ---- For derived groups ----
 
     /// <summary>Sets the sizes that the group itself requests along an axis, including its padding.</summary>
-    protected void SetInput(float min, float preferred, float flexible, int axis) => sizes[axis] = new LayoutSizes(min, preferred, flexible);
+    protected void SetInput(float min, float preferred, float flexible, int axis) =>
+        sizes[axis] = new LayoutSizes(min, preferred, flexible);
 
     /// <summary>Sets the distance of a child from the left or upper edge, and its size.</summary>
     protected void SetChild(LayoutRect child, int axis, float position, float size)
@@ -71,7 +73,8 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
         child.Set(min, max, anchoredPosition, extent);
     }
 
-    protected void SetChild(LayoutRect child, int axis, float position) => SetChild(child, axis, position, child.Size[axis]);
+    protected void SetChild(LayoutRect child, int axis, float position) =>
+        SetChild(child, axis, position, child.Size[axis]);
 
     /// <summary>Returns where content of this size begins, depending on the alignment of the children.</summary>
     protected float StartOf(int axis, float size)

@@ -7,7 +7,8 @@ namespace Engine;
 /// </remarks>
 public abstract class LineLayoutGroup : LayoutGroup
 {
-    private readonly List<LayoutSizes>[] childSizes = [[], []];     // one list for each axis, in the order of the children
+    // One list for each axis, in the order of the children.
+    private readonly List<LayoutSizes>[] childSizes = [[], []];
 
     [Authored] public virtual float Spacing { get; set => Change(ref field, value); }
 

@@ -4,7 +4,8 @@ namespace Engine;
 /// <remarks>The stitches are spaced evenly, so that none is cut off at any size.</remarks>
 public class Stitches : Graphic
 {
-    private const float StitchDistance = 17;                // UI units between two stitches of the drawn seam, before the distance is adjusted to the length of the edge
+    // UI units between two stitches of the drawn seam, before the distance is adjusted to the length of the edge.
+    private const float StitchDistance = 17;
 
     [Authored] public virtual Sprite? Dash { get; set => Change(ref field, value); }
     /// <summary>
@@ -57,7 +58,8 @@ public class Stitches : Graphic
         {
             var side = straight;
             Vector2 forwards = Vector2.UnitX, outwards = Vector2.UnitY;
-            distance += side.X + arc / 2 + side.Y;                          // distance 0 is the point a quarter of the outline after the middle of the upper left corner
+            // Distance 0 is the point a quarter of the outline after the middle of the upper left corner.
+            distance += side.X + arc / 2 + side.Y;
             for (int quarter = 0; ; quarter = (quarter + 1) % 4)
             {
                 float edge = 2 * (quarter % 2 == 0 ? straight.X : straight.Y), reach = quarter % 2 == 0 ? straight.Y : straight.X;

@@ -10,7 +10,8 @@ namespace Engine;
 internal sealed class FontFace
 {
     private const float Slope = 0.2f, Thickening = 0.045f;
-    private const float BoldThickening = 0.02f;              // for fonts that are already bold: thicker strokes would fill the gaps in dense characters
+    // For fonts that are already bold: thicker strokes would fill the gaps in dense characters.
+    private const float BoldThickening = 0.02f;
 
     private static int lastId;
 
@@ -68,7 +69,8 @@ internal sealed class FontFace
     }
 
     /// <summary>Returns by how many pixels the strokes of an imitated bold face are thickened.</summary>
-    public float Thicken(float size) => !Faked.HasFlag(FontStyle.Bold) ? 0 : size * (Typeface.IsBold ? BoldThickening : Thickening);
+    public float Thicken(float size) =>
+        !Faked.HasFlag(FontStyle.Bold) ? 0 : size * (Typeface.IsBold ? BoldThickening : Thickening);
 
     /// <summary>Returns the bounding box of the visible part of a glyph, in em with y pointing up.</summary>
     public Rect InkOf(ushort glyph)

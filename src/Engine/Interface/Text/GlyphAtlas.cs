@@ -18,7 +18,8 @@ internal readonly record struct GlyphImage(int X, int Y, int Width, int Height, 
 /// </remarks>
 internal sealed class GlyphAtlas
 {
-    public const int Smallest = 6, Largest = 200;           // font sizes in pixels; larger and smaller texts are scaled from these
+    // Font sizes in pixels; larger and smaller texts are scaled from these.
+    public const int Smallest = 6, Largest = 200;
     private const int InitialSide = 1024, MaxSide = 4096;
 
     /// <param name="Quarter">Horizontal offset of the glyph within a pixel, in quarters.</param>

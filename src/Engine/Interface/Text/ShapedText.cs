@@ -71,7 +71,8 @@ internal sealed class ShapedText
     /// <summary>
     /// Converts the index of a character in the plain text to its index in the source text, which contains the tags.
     /// </summary>
-    public int SourceIndexOf(int at) => sourceIndices.Count == 0 ? at : at < sourceIndices.Count ? sourceIndices[at] : sourceIndices[^1] + 1;
+    public int SourceIndexOf(int at) =>
+        sourceIndices.Count == 0 ? at : at < sourceIndices.Count ? sourceIndices[at] : sourceIndices[^1] + 1;
 
     // ---- Shaping ----
 
@@ -117,7 +118,8 @@ internal sealed class ShapedText
         if (face is not null) Shape(face, mark, start, text.Length);
     }
 
-    private static bool IsInvisible(Rune rune) => rune.Value is 0x200B or 0x200C or 0x200D or 0x2060 or 0xFEFF or >= 0xFE00 and <= 0xFE0F;
+    private static bool IsInvisible(Rune rune) =>
+        rune.Value is 0x200B or 0x200C or 0x200D or 0x2060 or 0xFEFF or >= 0xFE00 and <= 0xFE0F;
 
     private void Shape(FontFace face, Mark mark, int start, int end)
     {
@@ -165,7 +167,8 @@ internal sealed class ShapedText
                 if (breaks[at] == LineBreak.May) (mayBreak, drawnAtBreak) = (i, drawn);
             }
             width += glyphs[i].Advance;
-            if (char.IsWhiteSpace(text[at])) continue;                              // spaces at the end of a line may extend beyond its maximum width
+            // Spaces at the end of a line may extend beyond its maximum width.
+            if (char.IsWhiteSpace(text[at])) continue;
             if (width > maxWidth)
             {
                 int cut = mayBreak > first ? mayBreak : BeginOfCluster(i);
@@ -179,7 +182,8 @@ internal sealed class ShapedText
             drawn = width;
         }
         if (first < glyphs.Count || lines.Count == 0) EndLine(glyphs.Count, drawn);
-        if (breaks[^1] == LineBreak.Must) lines.Add(new TextLine(glyphs.Count, glyphs.Count, SourceIndexOf(text.Length), 0));
+        if (breaks[^1] == LineBreak.Must)
+            lines.Add(new TextLine(glyphs.Count, glyphs.Count, SourceIndexOf(text.Length), 0));
 
         void EndLine(int end, float lineWidth)
         {
@@ -192,7 +196,8 @@ internal sealed class ShapedText
     /// <summary>
     /// Returns whether a line begins in the middle of a word, because the word was wider than a line.
     /// </summary>
-    public bool BreaksWord(TextLine line) => line.FirstGlyph > 0 && line.FirstGlyph < glyphs.Count && breaks[glyphs[line.FirstGlyph].At] == LineBreak.None;
+    public bool BreaksWord(TextLine line) =>
+        line.FirstGlyph > 0 && line.FirstGlyph < glyphs.Count && breaks[glyphs[line.FirstGlyph].At] == LineBreak.None;
 
     /// <summary>Returns the width of a line in em, including the spaces at its end.</summary>
     public float FullWidthOf(TextLine line)

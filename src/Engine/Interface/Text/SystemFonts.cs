@@ -6,7 +6,8 @@ namespace Engine;
 /// <summary>Finds fonts of the operating system for characters that the game's font lacks.</summary>
 internal static class SystemFonts
 {
-    private const int MaxWeightDifference = 100;             // the weight of a font may be this much lower than that of the text; a lighter font is thickened
+    // The weight of a font may be this much lower than that of the text; a lighter font is thickened.
+    private const int MaxWeightDifference = 100;
 
     private static readonly Dictionary<string, FontFace> byName = [];
     private static readonly Dictionary<(Script Script, int Weight, FontStyle Style), FontFace> byScript = [];

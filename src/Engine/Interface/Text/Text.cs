@@ -5,7 +5,8 @@ public class Text : Graphic
 {
     private readonly FontData data = new();
     private readonly TextLayout layout = new();
-    private Vector2 measuredSize = new(float.NaN);          // X: width in a single line. Y: height when wrapped at widthForHeight. NaN if not measured yet
+    // X: width in a single line. Y: height when wrapped at widthForHeight. NaN if not measured yet.
+    private Vector2 measuredSize = new(float.NaN);
     private float widthForHeight;
 
     [Authored] public virtual string Value { get; set => Change(ref field, value ?? ""); } = "";
@@ -56,12 +57,14 @@ public class Text : Graphic
 
     public override void BuildMesh(VertexList into)
     {
-        if (layout.Generate(Value, SettingsFor(Rect.Size) with { ScaleFactor = Canvas?.PixelsPerUnit ?? 1 })) layout.Build(into);
+        if (layout.Generate(Value, SettingsFor(Rect.Size) with { ScaleFactor = Canvas?.PixelsPerUnit ?? 1 }))
+            layout.Build(into);
     }
 
     /// <summary>Returns the distance from the start of a single-line text to one of its characters.</summary>
     /// <remarks>Spaces count as characters, too.</remarks>
-    internal float WidthBefore(int character) => ShapedText.Of(Value, Font ?? Engine.Font.Default, Style, RichText).WidthBefore(character) * Size;
+    internal float WidthBefore(int character) =>
+        ShapedText.Of(Value, Font ?? Engine.Font.Default, Style, RichText).WidthBefore(character) * Size;
 
     /// <summary>
     /// Returns the width that the text needs in a single line, or the height that it needs at its current width.

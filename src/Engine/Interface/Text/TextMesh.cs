@@ -87,7 +87,8 @@ public class TextMesh : Renderer
             glyphs.Clear();
             layout.Build(glyphs);
         }
-        atlasVersion = GlyphAtlas.Shared.Version;           // after the last attempt, so that an oversized text is not built again in every frame
+        // After the last attempt, so that an oversized text is not built again in every frame.
+        atlasVersion = GlyphAtlas.Shared.Version;
 
         var vertices = glyphs.Vertices;
         var (positions, colors, uv) = (new Vector3[vertices.Length], new Color32[vertices.Length], new Vector2[vertices.Length]);
@@ -99,7 +100,8 @@ public class TextMesh : Renderer
         var size = layout.FullSize * unit;
         mesh.Bounds = new Box(new Vector3(size * (new Vector2(0.5f) - Anchor.ToFactors()), 0), new Vector3(size, 0));
         foreach (var material in SharedMaterials)
-            if (!ReferenceEquals(material.MainTexture, GlyphAtlas.Shared.Texture)) material.MainTexture = GlyphAtlas.Shared.Texture;
+            if (!ReferenceEquals(material.MainTexture, GlyphAtlas.Shared.Texture))
+                material.MainTexture = GlyphAtlas.Shared.Texture;
     }
 
     /// <summary>
@@ -112,7 +114,8 @@ public class TextMesh : Renderer
         lastSizeCheck = FrameLoop.FrameCount;
         float newPixelsPerUnit = 0;
         for (int i = 0; i < Camera.All.Count; i++)
-            if (Camera.All[i].CullingMask.Has(Object.Layer)) newPixelsPerUnit = Camera.All[i].PixelsPerUnitAt(Transform.Position);
+            if (Camera.All[i].CullingMask.Has(Object.Layer))
+                newPixelsPerUnit = Camera.All[i].PixelsPerUnitAt(Transform.Position);
         newPixelsPerUnit *= Math.Abs(Transform.WorldScale.Y);
         if (newPixelsPerUnit <= 0 || newPixelsPerUnit > pixelsPerUnit * 0.75f && newPixelsPerUnit < pixelsPerUnit * 1.25f) return;
         pixelsPerUnit = newPixelsPerUnit;

@@ -16,7 +16,8 @@ public static class Alignments
 {
     /// <summary>Returns how much of the free space is to the left of the content, and how much is below it.</summary>
     /// <remarks>Both are between 0 and 1.</remarks>
-    public static Vector2 ToFactors(this Alignment alignment) => new((int)alignment % 3 / 2f, 1 - (int)alignment / 3 / 2f);
+    public static Vector2 ToFactors(this Alignment alignment) =>
+        new((int)alignment % 3 / 2f, 1 - (int)alignment / 3 / 2f);
 }
 
 /// <summary>

@@ -12,7 +12,8 @@ internal static class ConvexMerger
     public static (Ground.ConvexPolygon[], Ground.Side[], int[] PolygonOf) Join(Vector2[] points, Ground.Triangle[] triangles)
     {
         var shapes = new List<int>?[triangles.Length];
-        var polygonOf = new int[triangles.Length];          // for each triangle, the index of the triangle into which it was merged, or its own index
+        // For each triangle, the index of the triangle into which it was merged, or its own index.
+        var polygonOf = new int[triangles.Length];
         var innerSides = new List<(int A, int B, int Own, int Other, float Length)>();
         for (int i = 0; i < triangles.Length; i++)
         {
@@ -25,7 +26,8 @@ internal static class ConvexMerger
 
             void AddInnerSide(int a, int b, int across)
             {
-                if (across > i && triangles[across].Area == triangles[i].Area) innerSides.Add((a, b, i, across, Vector2.DistanceSquared(points[a], points[b])));
+                if (across > i && triangles[across].Area == triangles[i].Area)
+                    innerSides.Add((a, b, i, across, Vector2.DistanceSquared(points[a], points[b])));
             }
         }
         foreach (var (a, b, own, other, _) in innerSides.OrderByDescending(side => side.Length))

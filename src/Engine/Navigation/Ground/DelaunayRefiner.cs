@@ -9,7 +9,8 @@ internal static class DelaunayRefiner
     public static void Improve(List<Vector2> points, List<Ground.Triangle> triangles)
     {
         var all = CollectionsMarshal.AsSpan(triangles);
-        var sides = new Dictionary<(int, int), int>(all.Length * 3);    // key: the corners of a side, counter-clockwise; value: the triangle with this side
+        // Key: the corners of a side, counter-clockwise; value: the triangle with this side.
+        var sides = new Dictionary<(int, int), int>(all.Length * 3);
         var open = new Stack<(int, int)>(all.Length * 3);
         for (int i = 0; i < all.Length; i++)
         {

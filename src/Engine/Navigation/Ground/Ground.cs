@@ -27,7 +27,8 @@ internal sealed class Ground
         public Vector2 Min, Max;
         public int First, Count, Left;
 
-        public readonly float DistanceSquared(Vector2 point) => Vector2.DistanceSquared(Vector2.Clamp(point, Min, Max), point);
+        public readonly float DistanceSquared(Vector2 point) =>
+            Vector2.DistanceSquared(Vector2.Clamp(point, Min, Max), point);
     }
 
     /// <summary>
@@ -137,7 +138,8 @@ internal sealed class Ground
         newNodes[nodeIndex] = node;
     }
 
-    public (Vector2 A, Vector2 B, Vector2 C) Corners(int i) => (points[triangles[i].A], points[triangles[i].B], points[triangles[i].C]);
+    public (Vector2 A, Vector2 B, Vector2 C) Corners(int i) =>
+        (points[triangles[i].A], points[triangles[i].B], points[triangles[i].C]);
 
     public Vector2 Point(int i) => points[i];
     public int PolygonOf(int triangle) => polygonOf[triangle];
@@ -147,10 +149,12 @@ internal sealed class Ground
     /// <summary>
     /// Returns the triangle nearest to a point, or -1 if there is none within the distance <paramref name="within"/>.
     /// </summary>
-    public int Nearest(Vector2 point, float within, int areas, out Vector2 at) => Search(point, within, areas, edgesOnly: false, out at);
+    public int Nearest(Vector2 point, float within, int areas, out Vector2 at) =>
+        Search(point, within, areas, edgesOnly: false, out at);
 
     /// <summary>Finds the nearest point where the ground ends or a forbidden area begins.</summary>
-    public bool ClosestEdge(Vector2 point, int areas, out Vector2 at) => Search(point, float.PositiveInfinity, areas, edgesOnly: true, out at) >= 0;
+    public bool ClosestEdge(Vector2 point, int areas, out Vector2 at) =>
+        Search(point, float.PositiveInfinity, areas, edgesOnly: true, out at) >= 0;
 
     private int Search(Vector2 point, float within, int areas, bool edgesOnly, out Vector2 at)
     {
@@ -169,7 +173,8 @@ internal sealed class Ground
             {
                 bool isLeftNearer = nodes[node.Left].DistanceSquared(point) <= nodes[node.Left + 1].DistanceSquared(point);
                 stack[stackSize++] = node.Left + (isLeftNearer ? 1 : 0);
-                stack[stackSize++] = node.Left + (isLeftNearer ? 0 : 1);    // added last, so that the nearer half is searched first
+                // Added last, so that the nearer half is searched first.
+                stack[stackSize++] = node.Left + (isLeftNearer ? 0 : 1);
                 continue;
             }
             for (int i = node.First; i < node.First + node.Count; i++)

@@ -63,7 +63,8 @@ internal abstract class ContactTracker<T> where T : Component
                 Release(contact);
                 continue;
             }
-            if (contact.IsTrigger && contact.FirstStep != step) changes.Add((ContactChange.Stayed, contact.A, contact.B, true));
+            if (contact.IsTrigger && contact.FirstStep != step)
+                changes.Add((ContactChange.Stayed, contact.A, contact.B, true));
             contacts[kept++] = contact;
         }
         contacts.RemoveRange(kept, contacts.Count - kept);
@@ -118,7 +119,8 @@ internal abstract class ContactTracker<T> where T : Component
     {
         for (int i = contacts.Count - 1; i >= 0; i--)
         {
-            if (i >= contacts.Count) continue;              // the list has become shorter, because an event handler has ended other contacts
+            // The list has become shorter, because an event handler has ended other contacts.
+            if (i >= contacts.Count) continue;
             var contact = contacts[i];
             if (!ReferenceEquals(contact.A, collider) && !ReferenceEquals(contact.B, collider)) continue;
             var other = ReferenceEquals(contact.A, collider) ? contact.B : contact.A;

@@ -11,10 +11,12 @@ internal sealed class MeshShape
     private static readonly ConditionalWeakTable<Mesh, List<MeshShape>> cache = [];
 
     private readonly (Mesh Mesh, int Version, Matrix4x4 Matrix)[] parts;
-    private readonly Task<TriangleTree> tree;               // built in the background while a scene loads; the first access waits for it
+    // Built in the background while a scene loads; the first access waits for it.
+    private readonly Task<TriangleTree> tree;
 
     public TriangleTree Triangles => tree.GetAwaiter().GetResult();
-    public bool IsReady => tree.IsCompleted || FrameLoop.WaitsForWork;  // true in tests, which wait for the tree instead
+    // True in tests, which wait for the tree instead.
+    public bool IsReady => tree.IsCompleted || FrameLoop.WaitsForWork;
     /// <summary>
     /// The outermost point of the model in each of many directions. Together they approximate the convex hull with far
     /// fewer points than the model has.

@@ -25,7 +25,8 @@ internal static class Simulation
     /// In the deterministic mode, the solver always handles contacts in the same order. So two sessions with the same
     /// input are identical.
     /// </remarks>
-    public static World World => world ??= new World { BroadPhaseFilter = new Filter(), SolveMode = SolveMode.Deterministic };
+    public static World World =>
+        world ??= new World { BroadPhaseFilter = new Filter(), SolveMode = SolveMode.Deterministic };
     public static bool IsEmpty => world is null && dirtyColliders.Count == 0;
     public static ContactTracker3D Contacts { get; } = new();
     /// <summary>The body whose object is currently being moved by the solver, not by code.</summary>
@@ -146,7 +147,8 @@ internal static class Simulation
         foreach (var solver in World.RigidBodies.Active)
             if (solver.Tag is Body { IsDynamic: true } body) body.RecordMotion();
 
-        World.Step(seconds, multiThread: false);            // a single thread is faster, because waking other threads takes longer than the step
+        // A single thread is faster, because waking other threads takes longer than the step.
+        World.Step(seconds, multiThread: false);
 
         foreach (var body in bodiesMovedByCode) body.EndStep();
         foreach (var solver in World.RigidBodies.Active)

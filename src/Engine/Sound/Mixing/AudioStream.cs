@@ -20,15 +20,18 @@ internal sealed class AudioStream : IThreadPoolWorkItem
     private readonly AudioChunk[] chunks = new AudioChunk[MaxChunks];
     private readonly short[]?[] buffers = new short[MaxChunks][];
     private ISoundReader? reader;
-    private int readerPosition, nextStart;                  // position of the reader, and start of the next chunk, both in frames
-    private int decodedCount, passedCount;                  // how many chunks have been decoded, and how many of these are no longer needed
+    // Position of the reader, and start of the next chunk, both in frames.
+    private int readerPosition, nextStart;
+    // How many chunks have been decoded, and how many of these are no longer needed.
+    private int decodedCount, passedCount;
     private int requests;
 
     public AudioStream(Recording recording, int start)
     {
         this.recording = recording;
         nextStart = start;
-        if (start == 0) Add(recording.Beginning);           // the beginning is already decoded; from any other position, playback starts a moment later
+        // The beginning is already decoded; from any other position, playback starts a moment later.
+        if (start == 0) Add(recording.Beginning);
         RequestDecoding();
     }
 

@@ -23,7 +23,8 @@ internal sealed class Mixer
     private readonly ConcurrentQueue<(Voice Voice, Playback Sound)> begun = new();
     private readonly List<Voice> voices = new(256);
     private readonly float[] voiceBuffer = new float[2 * BlockFrames], mix = new float[2 * BlockFrames];
-    private int pulledSamples = 2 * BlockFrames;            // how many samples of the current block have already been returned by Pull
+    // How many samples of the current block have already been returned by Pull.
+    private int pulledSamples = 2 * BlockFrames;
     private int isPulling;
     private float volume = 1, limiterGain = 1;
     private long now;
@@ -102,9 +103,11 @@ internal sealed class Mixer
         {
             volume += step;
             mix[i] *= volume;
-            if (!float.IsFinite(mix[i])) mix[i] = 0;         // an invalid sample, such as that of a broken filter, would be a loud crack
+            // An invalid sample, such as that of a broken filter, would be a loud crack.
+            if (!float.IsFinite(mix[i])) mix[i] = 0;
         }
-        volume = targetVolume;                              // corrects the rounding errors that have accumulated in the loop
+        // Corrects the rounding errors that have accumulated in the loop.
+        volume = targetVolume;
         LowerPeaks();
     }
 

@@ -16,7 +16,8 @@ internal sealed class Playback
     // Number of samples that were due while the clip was still being decoded. A looping clip skips this part, to stay
     // in time with other loops.
     private long missedSamples;
-    private float fade;                                     // 0 while silent, 1 at full volume; changes gradually within a block, to avoid clicks
+    // 0 while silent, 1 at full volume; changes gradually within a block, to avoid clicks.
+    private float fade;
 
     /// <summary>A voice of the mixer can have several playbacks, which form a linked list.</summary>
     /// <remarks>This is the next one in the list. Only used by the mixer.</remarks>
@@ -94,7 +95,8 @@ internal sealed class Playback
 
         if (isEnding)
         {
-            fade = 0;                                       // the position stays the same, so that resuming repeats the part that was faded out
+            // The position stays the same, so that resuming repeats the part that was faded out.
+            fade = 0;
             isOver = MustEnd;
         }
         else
@@ -115,7 +117,8 @@ internal sealed class Playback
     {
         int length = recording.Frames, frames = block.Length / 2;
         double at = step == 1 ? Math.Floor(position) : position;
-        volume /= 32768;                                    // converts from the range of 16-bit samples to the range of the mix, which is -1 to 1
+        // Converts from the range of 16-bit samples to the range of the mix, which is -1 to 1.
+        volume /= 32768;
         float volumeStep = (endVolume / 32768 - volume) / frames;
         for (int done = 0; done < frames && at < length;)
         {

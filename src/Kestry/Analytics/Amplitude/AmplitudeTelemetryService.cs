@@ -48,9 +48,13 @@ public sealed class AmplitudeTelemetryService : TelemetryService
     }
 
     public override void RemoveUserProperty(string key) => _userProperties.Remove(key);
-    public override void UpdateUserProperties() => AmplitudeWrapper.ActiveSdk?.SetUserProperties(ToObjects(_userProperties));
-    public override void AddUserProperty(string key, Dictionary<string, string>? parameters) => AmplitudeWrapper.ActiveSdk?.AddUserProperty(key, ToObjects(parameters ?? []));
-    public override void AppendUserProperty(string key, Dictionary<string, string>? parameters) => AmplitudeWrapper.ActiveSdk?.AppendUserProperty(key, ToObjects(parameters ?? []));
+    public override void UpdateUserProperties() =>
+        AmplitudeWrapper.ActiveSdk?.SetUserProperties(ToObjects(_userProperties));
+    public override void AddUserProperty(string key, Dictionary<string, string>? parameters) =>
+        AmplitudeWrapper.ActiveSdk?.AddUserProperty(key, ToObjects(parameters ?? []));
+    public override void AppendUserProperty(string key, Dictionary<string, string>? parameters) =>
+        AmplitudeWrapper.ActiveSdk?.AppendUserProperty(key, ToObjects(parameters ?? []));
 
-    private static Dictionary<string, object> ToObjects(Dictionary<string, string> texts) => texts.ToDictionary(static pair => pair.Key, static pair => (object)pair.Value);
+    private static Dictionary<string, object> ToObjects(Dictionary<string, string> texts) =>
+        texts.ToDictionary(static pair => pair.Key, static pair => (object)pair.Value);
 }

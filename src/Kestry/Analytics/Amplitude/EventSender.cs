@@ -12,12 +12,14 @@ namespace Kestry.Analytics.Amplitude;
 /// <remarks>Events that have not been sent when the app quits are sent at the next launch.</remarks>
 public sealed class EventSender : IAmplitudeSdk
 {
-    private const int MaxWaitingEvents = 300;                // maximum number of events that wait to be sent; further events replace old ones
+    // Maximum number of events that wait to be sent; further events replace old ones.
+    private const int MaxWaitingEvents = 300;
     private const double SendInterval = 5, MaxSendInterval = 300;
 
     private readonly List<Hashtable> _waiting = [];
     private readonly Dictionary<string, object> _knownProperties = [];
-    private Hashtable _newProperties = [];                           // user properties that have changed since the last event
+    // User properties that have changed since the last event.
+    private Hashtable _newProperties = [];
     private string _key = "", _user = "";
     private Uri? _address;
     private WebRequest? _request;
@@ -37,7 +39,8 @@ public sealed class EventSender : IAmplitudeSdk
         {
             if (isPaused) SaveSoon();
         };
-        App.Quitting += SaveSoon;                            // saves events that were logged after the window was hidden
+        // Saves events that were logged after the window was hidden.
+        App.Quitting += SaveSoon;
     }
 
     public void SetServerUrl(string url) => _address = Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" ? address : null;

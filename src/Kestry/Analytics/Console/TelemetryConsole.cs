@@ -18,7 +18,8 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     private readonly HashSet<string> _names = [];
     private Rect _window = new(62, 84, Width, Height);
     private Vector2 _scroll;
-    private bool _isCollapsed, _showUserProperties = true;   // the saved choice is not read: user properties are visible again after each start of the app
+    // The saved choice is not read: user properties are visible again after each start of the app.
+    private bool _isCollapsed, _showUserProperties = true;
 
     protected override void OnWake()
     {
@@ -44,11 +45,16 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     /// Called for each event name of earlier sessions, but only if the console exists before the telemetry is
     /// initialized.
     /// </summary>
-    public void OnEventLoaded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => Add(new(name, isWhitelisted ? Color.White : new Color(1, 0.3f, 0.3f), false, parameters));
-    public void OnTimedEventStarted(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => OnEventLogged(name, parameters, isWhitelisted);
-    public void OnTimedEventEnded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => OnEventLogged(name, parameters, isWhitelisted);
-    public void OnUserPropertyUpdated(string name, string? value) => Add(new(string.IsNullOrEmpty(value) ? name : $"{name}={value}", new Color(0, 1, 1), true, null));
-    public void OnUserPropertyUpdated(string name, Dictionary<string, string>? parameters) => Add(new(name, new Color(0, 1, 1), true, parameters));
+    public void OnEventLoaded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) =>
+        Add(new(name, isWhitelisted ? Color.White : new Color(1, 0.3f, 0.3f), false, parameters));
+    public void OnTimedEventStarted(string name, Dictionary<string, string>? parameters, bool isWhitelisted) =>
+        OnEventLogged(name, parameters, isWhitelisted);
+    public void OnTimedEventEnded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) =>
+        OnEventLogged(name, parameters, isWhitelisted);
+    public void OnUserPropertyUpdated(string name, string? value) =>
+        Add(new(string.IsNullOrEmpty(value) ? name : $"{name}={value}", new Color(0, 1, 1), true, null));
+    public void OnUserPropertyUpdated(string name, Dictionary<string, string>? parameters) =>
+        Add(new(name, new Color(0, 1, 1), true, parameters));
 
     private void Add(Entry entry)
     {
@@ -86,7 +92,8 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
         if (IsPressed("Collapse")) _isCollapsed = !_isCollapsed;
         if (IsPressed("E-Mail")) SendEmail(isQaEmail: false);
         if (IsPressed($"Parameters: {showParameters}")) Preferences.Set(ShowParametersKey, showParameters ? 0 : 1);
-        if (IsPressed($"User Properties: {_showUserProperties}")) Preferences.Set(ShowUserPropertiesKey, (_showUserProperties = !_showUserProperties) ? 1 : 0);
+        if (IsPressed($"User Properties: {_showUserProperties}"))
+            Preferences.Set(ShowUserPropertiesKey, (_showUserProperties = !_showUserProperties) ? 1 : 0);
         if (IsPressed("E-Mail QA")) SendEmail(isQaEmail: true);
         Gui.EndVertical();
         Gui.EndHorizontal();

@@ -18,7 +18,8 @@ namespace Kestry.Analytics.Events
 
         public void Create()
         {
-            if (EventName is not { Length: > 0 } name) throw new InvalidOperationException("EventName cannot be null or empty");
+            if (EventName is not { Length: > 0 } name)
+                throw new InvalidOperationException("EventName cannot be null or empty");
             TelemetryEvent ??= new TelemetryEvent(name);
         }
 

@@ -12,7 +12,8 @@ public sealed class StoreLocale(string countryCode, string currencyCode, Func<de
     public string CountryCode { get; } = countryCode;
     public string CurrencyCode { get; } = currencyCode;
 
-    public string FormatCurrencyString(decimal amount) => format?.Invoke(amount) ?? amount.ToString("C", CultureInfo.CurrentCulture);
+    public string FormatCurrencyString(decimal amount) =>
+        format?.Invoke(amount) ?? amount.ToString("C", CultureInfo.CurrentCulture);
 }
 
 /// <summary>Provides the country and currency of the user's app store account.</summary>
@@ -51,7 +52,8 @@ public static class StoreLocalization
         if (s_isInitialized) Update(GetCurrentCountryCode(), GetCurrentCurrencyCode());
     }
 
-    public static string GetCurrentCountryCode() => Normalize(Kestry.Localization.Locale.Parse(Phone.Current.LocaleId)?.Region.GetTag(), UnknownCountryCode);
+    public static string GetCurrentCountryCode() =>
+        Normalize(Kestry.Localization.Locale.Parse(Phone.Current.LocaleId)?.Region.GetTag(), UnknownCountryCode);
     public static string GetCurrentCurrencyCode() => Normalize(Phone.Current.ProductCurrencies.FirstOrDefault(static code => !string.IsNullOrEmpty(code)), UnknownCurrencyCode);
 
     public static string? GetLocalizedText(string key, string? defaultValue) => CoreServices.Get<ILocalizationService>() is { } localization ? localization.GetText(key, defaultValue) : defaultValue;
@@ -63,7 +65,9 @@ public static class StoreLocalization
         Guard.Raise(LocaleChanged, Locale);
     }
 
-    private static string Format(decimal amount) => amount.ToString("C", CultureInfo.CreateSpecificCulture(Phone.Current.LocaleId));
+    private static string Format(decimal amount) =>
+        amount.ToString("C", CultureInfo.CreateSpecificCulture(Phone.Current.LocaleId));
 
-    private static string Normalize(string? code, string fallback) => string.IsNullOrEmpty(code) ? fallback : code.ToUpperInvariant();
+    private static string Normalize(string? code, string fallback) =>
+        string.IsNullOrEmpty(code) ? fallback : code.ToUpperInvariant();
 }

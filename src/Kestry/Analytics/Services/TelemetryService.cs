@@ -52,7 +52,8 @@ public abstract class TelemetryService
     /// <remarks>Copies the parameters, so the caller can reuse them.</remarks>
     public virtual void QueueEvent(string eventName, Dictionary<string, string>? parameters)
     {
-        if (_queuedEvents is { Count: <= MaxQueuedEvents }) _queuedEvents.Enqueue(new(eventName, parameters is null ? null : new(parameters)));
+        if (_queuedEvents is { Count: <= MaxQueuedEvents })
+            _queuedEvents.Enqueue(new(eventName, parameters is null ? null : new(parameters)));
     }
 
     /// <summary>Sends an event if the service accepts it. Otherwise, logs once that the event is not sent.</summary>

@@ -47,7 +47,8 @@ public static class TelemetryServiceManager
     }
 
     public static void DestroyService<T>() where T : TelemetryService => s_services.Remove(typeof(T).FullName!);
-    public static T? GetService<T>() where T : TelemetryService => s_services.GetValueOrDefault(typeof(T).FullName!) as T;
+    public static T? GetService<T>() where T : TelemetryService =>
+        s_services.GetValueOrDefault(typeof(T).FullName!) as T;
 
     /// <param name="activeServices">
     /// Class names of the services to activate, such as "AmplitudeTelemetryService" or just "Amplitude". Also applies
@@ -70,7 +71,8 @@ public static class TelemetryServiceManager
             if (!name.EndsWith(ServiceNameSuffix, StringComparison.Ordinal)) name += ServiceNameSuffix;
             s_activeServiceNames.Add(name);
             foreach (var (key, service) in s_services)
-                if (key.EndsWith(name, StringComparison.Ordinal) && !s_activeServices.Contains(service)) s_activeServices.Add(service);
+                if (key.EndsWith(name, StringComparison.Ordinal) && !s_activeServices.Contains(service))
+                    s_activeServices.Add(service);
         }
     }
 

@@ -66,8 +66,10 @@ public sealed class UserProperties
     public void ClearDynamic() => _dynamicProperties.Clear();
     public void ClearStatic() => _staticProperties.Clear();
 
-    public override string ToString() => $"{nameof(UserProperties)} {{m_Properties=\"{ToString(GetUserProperties())}\"}}";
-    public static string ToString(Dictionary<string, string> properties) => string.Concat(properties.Select(static pair => $"{pair.Key}: '{pair.Value}', ")).Trim(',', ' ');
+    public override string ToString() =>
+        $"{nameof(UserProperties)} {{m_Properties=\"{ToString(GetUserProperties())}\"}}";
+    public static string ToString(Dictionary<string, string> properties) =>
+        string.Concat(properties.Select(static pair => $"{pair.Key}: '{pair.Value}', ")).Trim(',', ' ');
 
     internal static string TextOf(object value) => Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
 }

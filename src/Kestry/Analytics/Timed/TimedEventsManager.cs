@@ -115,7 +115,8 @@ public sealed class TimedEventsManager : IDisposable
     {
         if (string.IsNullOrEmpty(eventName) || !_timers.Remove(eventName, out var timer)) return;
         if (timer.IsStarted) _timers[eventName] = timer.Restart();
-        Save();                                              // updates the saved events, so that the time reported now is not reported again at the next launch
+        // Updates the saved events, so that the time reported now is not reported again at the next launch.
+        Save();
         LogDetail($"Flushed timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
         Guard.Raise(OnEventEnded, timer);
     }
@@ -209,5 +210,6 @@ public sealed class TimedEventsManager : IDisposable
     public static string GetParametersString(Dictionary<string, string>? parameters) =>
         string.Concat((parameters ?? []).Select(static parameter => $" {parameter.Key}: {parameter.Value},")).TrimStart(' ').TrimEnd(',');
 
-    public static string GetMd5HashString(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));
+    public static string GetMd5HashString(string text) =>
+        Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));
 }

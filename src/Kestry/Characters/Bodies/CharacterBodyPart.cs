@@ -73,5 +73,6 @@ public abstract class CharacterBodyPart<T, TSettings> : CharacterBodyPart where 
         if (Animator != null) OnAnimatorAdded();
     }
 
-    private IAnchor? FindAnchor() => _anchors == null ? throw new ArgumentNullException("anchors") : _anchors.GetAnchor(_anchorID);
+    private IAnchor? FindAnchor() =>
+        _anchors == null ? throw new ArgumentNullException("anchors") : _anchors.GetAnchor(_anchorID);
 }

@@ -37,7 +37,8 @@ public sealed class AssetDeliveryConfiguration
 
     public AssetDeliveryWorker CreateWorker() => new GooglePlayWorker(this);
 
-    public List<string> GetPacksOfDeliveryMode(BundleMode mode) => [.. AssetPacks.Where(pack => pack.Value == mode).Select(static pack => pack.Key)];
+    public List<string> GetPacksOfDeliveryMode(BundleMode mode) =>
+        [.. AssetPacks.Where(pack => pack.Value == mode).Select(static pack => pack.Key)];
     public bool IsAddressableGroup(string groupName) => AddressableGroupPacks.Contains(groupName);
 
     private static object? Decode(string path) => KestryJson.JSONDecode(Resources.Load<TextAsset>(path)?.Text);

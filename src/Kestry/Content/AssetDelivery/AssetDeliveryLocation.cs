@@ -50,5 +50,6 @@ public sealed class AssetDeliveryLocation
         return parentPath.LastIndexOfAny(s_separators) is > 0 and var separator ? parentPath[(separator + 1)..] : internalId;
     }
 
-    private static string LastPart(string path) => path.LastIndexOfAny(s_separators) is > 0 and var separator ? path[(separator + 1)..] : path;
+    private static string LastPart(string path) =>
+        path.LastIndexOfAny(s_separators) is > 0 and var separator ? path[(separator + 1)..] : path;
 }

@@ -42,7 +42,8 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
         {
             Log.Debug("Retrieving Pack - " + pack);
             var request = AssetPacks.Retrieve(pack);
-            if (request.Error != AssetPackError.NoError) Log.Error($"Error Downloading Pack \"{pack}\".\nError: {request.Error}");
+            if (request.Error != AssetPackError.NoError)
+                Log.Error($"Error Downloading Pack \"{pack}\".\nError: {request.Error}");
             Log.Debug("Caching AssetPack location for " + pack);
             _packs[pack] = request;
         }
@@ -52,7 +53,8 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
     {
         yield return null;
         var request = AssetPacks.Retrieve(packName);
-        if (request.Error != AssetPackError.NoError) Log.Error($"Error Retrieving Pack \"{packName}\".\nError: {request.Error}");
+        if (request.Error != AssetPackError.NoError)
+            Log.Error($"Error Retrieving Pack \"{packName}\".\nError: {request.Error}");
         var operation = request.LoadAssetBundleAsync(bundleRelativePath);
         if (operation is not null) yield return operation;
         onLoaded(operation?.Bundle);

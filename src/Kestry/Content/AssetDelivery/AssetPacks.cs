@@ -28,7 +28,8 @@ public sealed class AssetPackRequest
 
     /// <summary>The file that contains the asset, and the asset's offset in it.</summary>
     /// <remarks>Null if the pack does not contain the asset.</remarks>
-    public (string Path, ulong Offset)? GetAssetLocation(string asset) => PathOf(asset) is { } path ? (path, 0ul) : null;
+    public (string Path, ulong Offset)? GetAssetLocation(string asset) =>
+        PathOf(asset) is { } path ? (path, 0ul) : null;
     public BundleRequest? LoadAssetBundleAsync(string path) => PathOf(path) is { } file ? Bundle.LoadAsync(file) : null;
 
     private string? PathOf(string asset)

@@ -31,6 +31,7 @@ public sealed class PreloadView : Component
         yield return _assetDeliveryService.DownloadAssetPacks();
         var settings = Resources.Load<PreloadSettings>("Initialization/PreloadSettings");
         yield return Scene.LoadAsync(settings is { InitialScene: { Length: > 0 } scene } ? scene : InitializationScene, mode);
-        if (mode == LoadMode.Additive) Scene.Unload(Object.Scene!);         // unloads the scene of this view, which would otherwise cover the new scene
+        // Unloads the scene of this view, which would otherwise cover the new scene.
+        if (mode == LoadMode.Additive) Scene.Unload(Object.Scene!);
     }
 }

@@ -8,7 +8,8 @@ namespace Kestry.Assets;
 public sealed class AddressableResources : AssetResources
 {
     protected override IAssetHandle<T> CreateHandle<T>(string key) => new AddressableAssetHandle<T>(this, key);
-    protected override IAssetHandle CreateHandle(string key, Type? type) => new AddressableAssetHandle<EngineObject>(this, key, type);
+    protected override IAssetHandle CreateHandle(string key, Type? type) =>
+        new AddressableAssetHandle<EngineObject>(this, key, type);
     protected override void Unload(EngineObject? asset) { }
 }
 
@@ -42,7 +43,8 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
     public override void Load()
     {
         if (!CheckUsable()) return;
-        bool isStillLoaded = _unloadCalled && IsLoaded;        // true if Unload() was called, but is still waiting until all copies have finished loading
+        // True if Unload() was called, but is still waiting until all copies have finished loading.
+        bool isStillLoaded = _unloadCalled && IsLoaded;
         _unloadCalled = false;
         if (LoadOperationInProgress || isStillLoaded) return;
         if (IsLoaded)
@@ -102,7 +104,8 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
 
     protected override void OnDisposed()
     {
-        if (IsLoaded) UnloadNow();                          // Unload() would wait for copies that are still loading, but UnloadNow() doesn't
+        // Unload() would wait for copies that are still loading, but UnloadNow() doesn't.
+        if (IsLoaded) UnloadNow();
         Release();
         base.OnDisposed();
         DestroyAll();

@@ -5,7 +5,8 @@ namespace Kestry.Assets;
 /// </summary>
 public static class AssetBundleUtility
 {
-    public static Bundle? GetLoadedByName(string? name) => Check(name, nameof(name)) ? Bundle.Loaded.FirstOrDefault(bundle => bundle.Name == name) : null;
+    public static Bundle? GetLoadedByName(string? name) =>
+        Check(name, nameof(name)) ? Bundle.Loaded.FirstOrDefault(bundle => bundle.Name == name) : null;
 
     /// <summary>Finds an open bundle by its file name, with or without the extension.</summary>
     public static Bundle? GetLoadedByPath(string? path) =>
@@ -15,10 +16,12 @@ public static class AssetBundleUtility
     /// <remarks>Each caller has to release it with <see cref="Bundle.Unload"/>.</remarks>
     public static Bundle? LoadFromFile(string path) => GetLoadedByPath(path)?.Share() ?? Bundle.Load(path);
 
-    public static BundleRequest? LoadFromFileAsync(string? path) => Check(path, nameof(path)) ? Bundle.LoadAsync(path!) : null;
+    public static BundleRequest? LoadFromFileAsync(string? path) =>
+        Check(path, nameof(path)) ? Bundle.LoadAsync(path!) : null;
 
     /// <remarks>Not used by this app.</remarks>
-    public static void UnloadByPath(string path, bool unloadAllLoadedObjects) => GetLoadedByPath(path)?.Unload(unloadAllLoadedObjects);
+    public static void UnloadByPath(string path, bool unloadAllLoadedObjects) =>
+        GetLoadedByPath(path)?.Unload(unloadAllLoadedObjects);
 
     private static bool Check(string? text, string name)
     {

@@ -11,7 +11,8 @@ public sealed class BuiltinResources(string path) : AssetResources
     public IDictionary<string, ResourceRequest> LoadOperations => _loadOperations;
 
     protected override IAssetHandle<T> CreateHandle<T>(string key) => new BuiltinAssetHandle<T>(this, key);
-    protected override IAssetHandle CreateHandle(string key, Type? type) => new BuiltinAssetHandle<EngineObject>(this, key, type);
+    protected override IAssetHandle CreateHandle(string key, Type? type) =>
+        new BuiltinAssetHandle<EngineObject>(this, key, type);
     protected override void Forget(string key) => _loadOperations.Remove(key);
 }
 
@@ -36,7 +37,8 @@ public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key
             Log.Warning($"Handle is already loaded (Key=\"{Key}\").");
             return;
         }
-        if (!Resources.LoadOperations.TryGetValue(Key, out var operation)) Resources.LoadOperations[Key] = operation = Engine.Resources.LoadAsync(ResourcePath, typeof(T));
+        if (!Resources.LoadOperations.TryGetValue(Key, out var operation))
+            Resources.LoadOperations[Key] = operation = Engine.Resources.LoadAsync(ResourcePath, typeof(T));
         _loadOperation = operation;
         operation.Completed += OnCompleted;
     }
@@ -65,7 +67,8 @@ public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key
 
     private void OnCompleted()
     {
-        if (_loadOperation is null) return;                  // other assets complete in the same frame, and one of their event handlers may have cancelled this load
+        // Other assets complete in the same frame, and one of their event handlers may have cancelled this load.
+        if (_loadOperation is null) return;
         var loaded = _loadOperation.Asset;
         _loadOperation = null;
         if (ConvertAsset(loaded) is { } asset)

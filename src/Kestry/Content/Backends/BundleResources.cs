@@ -29,7 +29,8 @@ public class BundleResources : AssetResources
     public bool DestroyAssetsOnUnload { private get; set; }
 
     protected override IAssetHandle<T> CreateHandle<T>(string key) => new BundleAssetHandle<T>(this, key);
-    protected override IAssetHandle CreateHandle(string key, Type? type) => new BundleAssetHandle<EngineObject>(this, key, type);
+    protected override IAssetHandle CreateHandle(string key, Type? type) =>
+        new BundleAssetHandle<EngineObject>(this, key, type);
 
     public void Load()
     {
@@ -48,7 +49,8 @@ public class BundleResources : AssetResources
         var operation = _createOperation = AssetBundleUtility.LoadFromFileAsync(path);
         operation?.Completed += () =>
         {
-            if (_createOperation != operation) operation.Bundle?.Unload(objects: true);          // no longer needed: Unload() was called while the bundle was being opened
+            // No longer needed: Unload() was called while the bundle was being opened.
+            if (_createOperation != operation) operation.Bundle?.Unload(objects: true);
             else OnCreated(operation.Bundle);
         };
     }
@@ -154,7 +156,8 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
     // If the bundle could not be opened, the asset stays unloaded. The log contains the reason.
     private void OnBundleLoaded(Bundle? bundle)
     {
-        if (!_isAwaitingBundle) return;                      // this load was cancelled by an event handler of another asset handle
+        // This load was cancelled by an event handler of another asset handle.
+        if (!_isAwaitingBundle) return;
         StopAwaitingBundle();
         if (bundle is not null) Load();
     }
@@ -167,7 +170,8 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
             AssetExceptions.Handle(new IndexOutOfRangeException($"AssetBundle (\"{bundle.Name}\") does not contain key \"{Key}\"."));
             return;
         }
-        if (!Resources.LoadOperations.TryGetValue(Key, out var operation)) Resources.LoadOperations[Key] = operation = bundle.LoadWithSubAssets(Key, typeof(T));
+        if (!Resources.LoadOperations.TryGetValue(Key, out var operation))
+            Resources.LoadOperations[Key] = operation = bundle.LoadWithSubAssets(Key, typeof(T));
         _loadOperation = operation;
         operation.Completed += OnCompleted;
     }

@@ -39,7 +39,8 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
     /// <summary>
     /// Name of the content folder, both for downloaded files and for those that were installed with the app.
     /// </summary>
-    public string ContentDirectory => _customContentDirectory && !string.IsNullOrEmpty(_contentDirectory) ? _contentDirectory : DefaultDirectory;
+    public string ContentDirectory =>
+        _customContentDirectory && !string.IsNullOrEmpty(_contentDirectory) ? _contentDirectory : DefaultDirectory;
 
     /// <summary>
     /// Cookies in the form "name=value", which are sent with each request and grant access to the server.

@@ -23,7 +23,9 @@ public static class AssetLocator
         return $"{scheme}://{RemoteHost}/{App.Version}/dev/{string.Join('/', path.Split('/').Select(Uri.EscapeDataString))}";
     }
 
-    public static string GetBundlePath(string path) => path.Contains(s_platformBundles, StringComparison.Ordinal) ? path : $"{s_platformBundles}/{path}";
+    public static string GetBundlePath(string path) =>
+        path.Contains(s_platformBundles, StringComparison.Ordinal) ? path : $"{s_platformBundles}/{path}";
     public static bool IsBundle(string? filePath) => filePath?.StartsWith(Bundles, StringComparison.Ordinal) == true;
-    public static bool BundleIsForCurrentPlatform(string? filename) => filename?.StartsWith(s_platformBundles, StringComparison.Ordinal) == true;
+    public static bool BundleIsForCurrentPlatform(string? filename) =>
+        filename?.StartsWith(s_platformBundles, StringComparison.Ordinal) == true;
 }

@@ -16,7 +16,8 @@ public sealed class RefreshContentAction : ScriptableAction
     {
         if (AssetLocator.RemoteHost.Length == 0)
         {
-            if (ExtraFile.Length > 0) Log.Warning($"\"{ExtraFile}\" can't be downloaded: no content server is configured");
+            if (ExtraFile.Length > 0)
+                Log.Warning($"\"{ExtraFile}\" can't be downloaded: no content server is configured");
             return;
         }
         ManifestManager.OnInitialized += ManifestManager.UpdateAllOutdated;

@@ -26,7 +26,8 @@ public sealed class AssetDependencies : Component
 
     public static IAssetHandle? GetAssetHandle(IAssetResources? resources, string? key, string typeName)
     {
-        if (resources is not null && key is not null) return resources.GetHandle(key, KnownTypes.Find(typeName, typeof(EngineObject)));
+        if (resources is not null && key is not null)
+            return resources.GetHandle(key, KnownTypes.Find(typeName, typeof(EngineObject)));
         AssetExceptions.Handle(new ArgumentNullException(null, resources is null ? "resources is null." : "key is null."));
         return null;
     }

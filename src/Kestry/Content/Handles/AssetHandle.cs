@@ -49,7 +49,8 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     protected virtual void OnLoaded()
     {
         IsLoaded = true;
-        _dependencies?.Dispose();                            // the old dependencies still exist if the asset was loaded again without being unloaded
+        // The old dependencies still exist if the asset was loaded again without being unloaded.
+        _dependencies?.Dispose();
         _dependencies = GetDependencies(Asset, Resources, AssetPathToKey);
         _dependencies?.Load();
         Guard.Raise(_loaded, this);
@@ -61,7 +62,8 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     {
         IsLoaded = false;
         if (DestroyAllOnUnload) DestroyAll(Instances);
-        _dependencies?.Dispose();                            // OnLoaded() creates new dependencies if the asset is loaded again
+        // OnLoaded() creates new dependencies if the asset is loaded again.
+        _dependencies?.Dispose();
         _dependencies = null;
         Guard.Raise(_unloaded, this);
         Guard.Raise(_unloadedGeneric, this);
@@ -78,7 +80,8 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     /// Converts a loaded asset to the type of this handle: a template to one of its components, or a component to its
     /// template.
     /// </summary>
-    protected static TAsset? ConvertAsset(object? loaded) => loaded as TAsset ?? (loaded as SceneObject)?.Get<TAsset>() ?? (loaded as Component)?.Object as TAsset;
+    protected static TAsset? ConvertAsset(object? loaded) =>
+        loaded as TAsset ?? (loaded as SceneObject)?.Get<TAsset>() ?? (loaded as Component)?.Object as TAsset;
 
     // ---- Copies ----
 

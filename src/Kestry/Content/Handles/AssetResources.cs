@@ -8,7 +8,8 @@ public abstract class AssetResources : IAssetResources
     private readonly Dictionary<string, EngineObject?> _assetsMap = [];
     private readonly Dictionary<string, int> _referenceCounts = [];
 
-    public virtual IAssetHandle<T>? GetHandle<T>(string key) where T : EngineObject => (IAssetHandle<T>?)Register(CreateHandle<T>(key));
+    public virtual IAssetHandle<T>? GetHandle<T>(string key) where T : EngineObject =>
+        (IAssetHandle<T>?)Register(CreateHandle<T>(key));
     public virtual IAssetHandle? GetHandle(string key, Type? type) => Register(CreateHandle(key, type));
 
     protected abstract IAssetHandle<T>? CreateHandle<T>(string key) where T : EngineObject;

@@ -84,7 +84,8 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
     /// <summary>Records a message, which is shown in the next frame.</summary>
     protected static void Add(TEvent message)
     {
-        if (s_isShowingMessages) return;                     // showing a message could log another one, and so on without end
+        // Showing a message could log another one, and so on without end.
+        if (s_isShowingMessages) return;
         ConsoleEvents.Add(message);
         s_hasNewMessages = true;
         DestroyExtraEvents();

@@ -36,7 +36,8 @@ public sealed class EngineConsoleTab : ConsoleTab<EngineConsoleTabEvent, EngineC
         traces.Changed.Add(OnStackTraceToggle);
     }
 
-    private static void HandleLog(string text, string stackTrace, LogKind type) => Add(new(text, stackTrace, type, s_stackTraceActive));
+    private static void HandleLog(string text, string stackTrace, LogKind type) =>
+        Add(new(text, stackTrace, type, s_stackTraceActive));
 
     private static void OnStackTraceToggle(bool on)
     {
@@ -61,7 +62,8 @@ public sealed class EngineConsoleTabEvent : ConsoleTabEvent
         ShowStackTrace(showsStackTrace);
     }
 
-    public void ShowStackTrace(bool on) => Message = on && _stackTrace.Length > 0 ? $"{_logString}\n{_stackTrace}" : _logString;
+    public void ShowStackTrace(bool on) =>
+        Message = on && _stackTrace.Length > 0 ? $"{_logString}\n{_stackTrace}" : _logString;
 }
 
 public sealed class EngineConsoleTabLayout : ConsoleTabLayout

@@ -60,7 +60,8 @@ public abstract class ContentElement : IContentElement
             if (!TryInitialize(made, out _label)) UnloadElement();
             else if (_label != null) _label.Value = _cachedText;
         });
-        _created.WaitForCompletion();                        // otherwise, elements that load faster would be placed before earlier ones
+        // Otherwise, elements that load faster would be placed before earlier ones.
+        _created.WaitForCompletion();
     }
 
     public virtual void UnloadElement()
@@ -78,7 +79,8 @@ public sealed class TextContentElement : ContentElement
     public override string TemplateUri => "com.kestry.debugging.dashboard/ContentElements/TextField.prefab";
     public string Text { get => LabelText; set => LabelText = value; }
 
-    protected override bool TryInitialize(SceneObject made, out Text? label) => (label = made.InChildren<Text>(inactive: true)) is not null;
+    protected override bool TryInitialize(SceneObject made, out Text? label) =>
+        (label = made.InChildren<Text>(inactive: true)) is not null;
 }
 
 public sealed class ButtonContentElement : ContentElement

@@ -13,7 +13,8 @@ public sealed class ExampleContentTab : ContentTab, IScrollableContent, IAutoLay
 
     protected override void ContentInstantiated(SceneObject createdObject)
     {
-        if (createdObject.Get<ExampleContentLayout>()?.ContentParent is { } parent) ExampleElements.Load(_elements, parent);
+        if (createdObject.Get<ExampleContentLayout>()?.ContentParent is { } parent)
+            ExampleElements.Load(_elements, parent);
     }
 
     public override void UnloadElements()

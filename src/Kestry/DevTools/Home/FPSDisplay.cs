@@ -10,6 +10,7 @@ public sealed class FPSDisplay : Component
 
     protected override void Update()
     {
-        if (_fpsText != null && Clock.UnscaledDelta is > 0 and var seconds) _fpsText.Value = $"{seconds * 1000:0.0}ms {1 / seconds:0.}fps";
+        if (_fpsText != null && Clock.UnscaledDelta is > 0 and var seconds)
+            _fpsText.Value = $"{seconds * 1000:0.0}ms {1 / seconds:0.}fps";
     }
 }

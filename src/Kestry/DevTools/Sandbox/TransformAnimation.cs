@@ -64,7 +64,8 @@ public sealed class Despawn : TransformAnimation
         return tweens;
     }
 
-    protected override void ConfigureSequence(Sequence sequence) => sequence.PrependInterval(_delay).OnComplete(Completed.InvokeOnce);
+    protected override void ConfigureSequence(Sequence sequence) =>
+        sequence.PrependInterval(_delay).OnComplete(Completed.InvokeOnce);
 }
 
 /// <summary>Pushes an object once, so that it swings until it is at rest.</summary>

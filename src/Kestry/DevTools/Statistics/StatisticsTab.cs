@@ -11,7 +11,8 @@ public sealed class StatisticsTab : ContentTab
     private const string StatisticsTabSaveKey = "StatisticsSaveTabData";
 
     public override string ContentName => "Statistics";
-    protected override string ContentTemplateUri => "com.kestry.debugging.dashboard/OtherResources/Prefabs/Statistics/StatisticsTab.prefab";
+    protected override string ContentTemplateUri =>
+        "com.kestry.debugging.dashboard/OtherResources/Prefabs/Statistics/StatisticsTab.prefab";
 
     public bool EnabledOnLaunch { get; private set; }
 
@@ -22,7 +23,8 @@ public sealed class StatisticsTab : ContentTab
         if (EnabledOnLaunch) LoadLaunchValues();
     }
 
-    protected override void ContentInstantiated(SceneObject createdObject) => createdObject.Get<StatisticsTabLayout>()?.SetStatisticsTabReference(this);
+    protected override void ContentInstantiated(SceneObject createdObject) =>
+        createdObject.Get<StatisticsTabLayout>()?.SetStatisticsTabReference(this);
 
     /// <summary>Shows the saved selection of performance counters in an overlay on the screen.</summary>
     /// <remarks>If the selection can't be read, the overlay is empty.</remarks>
@@ -100,7 +102,8 @@ public sealed class StatisticsTabLayout : Component
     private void Apply(Action selectCounters)
     {
         selectCounters();
-        if (int.TryParse(_setSamplingSize?.Value, CultureInfo.InvariantCulture, out int size)) Statistics.SamplingSize = size;
+        if (int.TryParse(_setSamplingSize?.Value, CultureInfo.InvariantCulture, out int size))
+            Statistics.SamplingSize = size;
         Statistics.SetupVisualOverlay();
         // Saves the counters whose buttons are on in this tab, so that the overlay shows them from the next launch.
         if (_showStatsOnLaunch is { Value: true }) SetLaunchValues();

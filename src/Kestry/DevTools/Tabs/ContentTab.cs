@@ -7,7 +7,8 @@ public abstract class ContentTab : SerializableTab
 
     protected abstract string ContentTemplateUri { get; }
 
-    public override void LoadElements(LayoutRect targetParent) => _content ??= Engine.Content.Instantiate(ContentTemplateUri, targetParent).WhenLoaded(OnInstantiated);
+    public override void LoadElements(LayoutRect targetParent) =>
+        _content ??= Engine.Content.Instantiate(ContentTemplateUri, targetParent).WhenLoaded(OnInstantiated);
 
     /// <summary>Destroys the content. If it is still loading, this cancels it.</summary>
     public override void UnloadElements()
@@ -27,7 +28,8 @@ public abstract class ContentTab : SerializableTab
         }
         catch
         {
-            UnloadElements();                                // prevents the tab from showing content that is only partly initialized
+            // Prevents the tab from showing content that is only partly initialized.
+            UnloadElements();
             throw;
         }
     }

@@ -35,7 +35,8 @@ public abstract class SerializableTab : IContent
     /// <remarks>Does nothing if the position has changed and is not saved yet.</remarks>
     public virtual void Load()
     {
-        if (!_savedValuesChanged && !SaveManager.IsInstanceNull) _tabIndex = SaveManager.Instance.Load(TabIndexSaveKey, -1);
+        if (!_savedValuesChanged && !SaveManager.IsInstanceNull)
+            _tabIndex = SaveManager.Instance.Load(TabIndexSaveKey, -1);
     }
 
     // ---- Running from launch ----
@@ -56,7 +57,8 @@ internal static class PrewarmList
 {
     private const string Key = "TabsToPrewarm";
 
-    public static List<string> Read() => [.. Preferences.GetText(Key).Split(',', StringSplitOptions.RemoveEmptyEntries)];
+    public static List<string> Read() =>
+        [.. Preferences.GetText(Key).Split(',', StringSplitOptions.RemoveEmptyEntries)];
 
     public static void Write(List<string> names)
     {

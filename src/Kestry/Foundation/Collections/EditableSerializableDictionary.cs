@@ -29,11 +29,13 @@ public class EditableSerializableDictionary<TKey, TValue, TKeyValuePair> : IDict
     public void Add(TKey key, TValue value) => _dictionary.Add(key, value);
     public bool ContainsKey(TKey key) => _dictionary.ContainsKey(key);
     public bool Remove(TKey key) => _dictionary.Remove(key);
-    public bool TryGetValue(TKey key, [MaybeNullWhen(false)] out TValue value) => _dictionary.TryGetValue(key, out value);
+    public bool TryGetValue(TKey key, [MaybeNullWhen(false)] out TValue value) =>
+        _dictionary.TryGetValue(key, out value);
     public void Clear() => _dictionary.Clear();
     public void Add(KeyValuePair<TKey, TValue> item) => Add(item.Key, item.Value);
     public bool Contains(KeyValuePair<TKey, TValue> item) => _dictionary.Contains(item);
-    public void CopyTo(KeyValuePair<TKey, TValue>[] array, int arrayIndex) => ((ICollection<KeyValuePair<TKey, TValue>>)_dictionary).CopyTo(array, arrayIndex);
+    public void CopyTo(KeyValuePair<TKey, TValue>[] array, int arrayIndex) =>
+        ((ICollection<KeyValuePair<TKey, TValue>>)_dictionary).CopyTo(array, arrayIndex);
     public bool Remove(KeyValuePair<TKey, TValue> item) => Remove(item.Key);
     public IEnumerator<KeyValuePair<TKey, TValue>> GetEnumerator() => _dictionary.GetEnumerator();
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();

@@ -18,7 +18,8 @@ public sealed class ColorRampResource : SettingsAsset
     public Texture? GetTexture()
     {
         if (_gradient is null) return null;
-        if (_texture == null || (_texture.Width, _texture.Height) != (_textureWidth, _textureHeight)) _texture = new Texture(_textureWidth, _textureHeight) { Name = Name };
+        if (_texture == null || (_texture.Width, _texture.Height) != (_textureWidth, _textureHeight))
+            _texture = new Texture(_textureWidth, _textureHeight) { Name = Name };
         return GradientToTexture(_gradient, _texture);
     }
 

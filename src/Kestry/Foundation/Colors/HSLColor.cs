@@ -42,10 +42,12 @@ public struct HSLColor(float h, float s, float l, float a)
 public static class ColorExtensions
 {
     /// <summary>Reduces the lightness; an amount of 1 returns black. Hue, saturation and alpha are kept.</summary>
-    public static Color Darken(this Color color, float amount) => WithLightness(color, static (l, by) => l - l * by, amount);
+    public static Color Darken(this Color color, float amount) =>
+        WithLightness(color, static (l, by) => l - l * by, amount);
 
     /// <summary>Increases the lightness; an amount of 1 returns white. Hue, saturation and alpha are kept.</summary>
-    public static Color Lighten(this Color color, float amount) => WithLightness(color, static (l, by) => l + (1 - l) * by, amount);
+    public static Color Lighten(this Color color, float amount) =>
+        WithLightness(color, static (l, by) => l + (1 - l) * by, amount);
 
     public static Color32 Darken(this Color32 color, float amount) => ((Color)color).Darken(amount);
 

@@ -41,10 +41,12 @@ public static class Tracewell
 
     public static void Log(string message) { }
     public static void Log(string tags, string message) { }
-    public static void LogFormat(string tags, string format, params object?[] parameters) => _ = Format(format, parameters);
+    public static void LogFormat(string tags, string format, params object?[] parameters) =>
+        _ = Format(format, parameters);
     public static void LogWarning(string message) { }
     public static void LogWarning(string tags, string message) { }
-    public static void LogWarningFormat(string tags, string format, params object?[] parameters) => _ = Format(format, parameters);
+    public static void LogWarningFormat(string tags, string format, params object?[] parameters) =>
+        _ = Format(format, parameters);
 
     public static void LogError(string message) => LogError(DefaultTag, message);
     public static void LogError(string tags, string message)
@@ -52,7 +54,8 @@ public static class Tracewell
         Engine.Log.Error(message);
         NotifyLoggers(tags, message);
     }
-    public static void LogErrorFormat(string tags, string format, params object?[] parameters) => LogError(tags, Format(format, parameters));
+    public static void LogErrorFormat(string tags, string format, params object?[] parameters) =>
+        LogError(tags, Format(format, parameters));
 
     public static void LogException(string message) => LogException(DefaultTag, message);
     public static void LogException(string tags, string message)
@@ -66,7 +69,8 @@ public static class Tracewell
         Engine.Log.Exception(exception);
         NotifyLoggers(tags, exception.Message);
     }
-    public static void LogExceptionFormat(string tags, string format, params object?[] parameters) => LogException(tags, Format(format, parameters));
+    public static void LogExceptionFormat(string tags, string format, params object?[] parameters) =>
+        LogException(tags, Format(format, parameters));
 
     public static void LogNative(string tags, string message) => NativeLogger?.Log(tags, message);
 
@@ -80,5 +84,6 @@ public static class Tracewell
         Guard.CallEach(s_tracewellLogger, logger => logger([.. tags.Split([' ', ',', ';'], StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)], message, Environment.StackTrace));
     }
 
-    private static string Format(string format, object?[] parameters) => string.Format(CultureInfo.CurrentCulture, format, parameters);
+    private static string Format(string format, object?[] parameters) =>
+        string.Format(CultureInfo.CurrentCulture, format, parameters);
 }

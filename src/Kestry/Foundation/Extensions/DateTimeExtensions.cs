@@ -9,7 +9,8 @@ public static class DateTimeExtensions
 
     /// <summary>Returns the whole seconds since the start of 1970. Local times are not converted to UTC.</summary>
     public static long ToUnixTime(this DateTime dateTime) => (dateTime.Ticks - s_epoch.Ticks) / TimeSpan.TicksPerSecond;
-    public static long ToUnixTimeMilliseconds(this DateTime dateTime) => (dateTime.Ticks - s_epoch.Ticks) / TimeSpan.TicksPerMillisecond;
+    public static long ToUnixTimeMilliseconds(this DateTime dateTime) =>
+        (dateTime.Ticks - s_epoch.Ticks) / TimeSpan.TicksPerMillisecond;
 }
 
 /// <remarks>Not used by this app.</remarks>

@@ -54,5 +54,6 @@ public static class DelegateExtensions
 {
     public static void SafeInvoke(this Action? action) => Guard.Raise(action);
     public static void SafeInvoke<T>(this Action<T>? action, T value) => Guard.Raise(action, value);
-    public static void SafeInvoke<T0, T1>(this Action<T0, T1>? action, T0 obj0, T1 obj1) => Guard.Raise(action, obj0, obj1);
+    public static void SafeInvoke<T0, T1>(this Action<T0, T1>? action, T0 obj0, T1 obj1) =>
+        Guard.Raise(action, obj0, obj1);
 }

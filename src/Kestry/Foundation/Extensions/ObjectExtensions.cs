@@ -38,7 +38,8 @@ public static class GameObjectExtensions
 public static class TransformExtensions
 {
     /// <summary>Sets the scale in world space.</summary>
-    public static void SetLossyScale(this Transform self, Vector3 lossyScale) => self.LocalScale = lossyScale * self.LocalScale / self.WorldScale;
+    public static void SetLossyScale(this Transform self, Vector3 lossyScale) =>
+        self.LocalScale = lossyScale * self.LocalScale / self.WorldScale;
 }
 
 /// <remarks>Not used by this app.</remarks>

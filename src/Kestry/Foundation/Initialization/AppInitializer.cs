@@ -39,7 +39,8 @@ public sealed class AppInitializer : Component
 
     private void Process(Queue<ModuleInitializer?> queue)
     {
-        if (!queue.TryDequeue(out var next)) return;         // all modules were started, but the last one has not reported success yet
+        // All modules were started, but the last one has not reported success yet.
+        if (!queue.TryDequeue(out var next)) return;
         _currentInitializer = next;
         if (next == null) return;
         next.Succeeded -= OnSucceeded;

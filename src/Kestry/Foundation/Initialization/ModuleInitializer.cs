@@ -48,13 +48,15 @@ public abstract class ModuleInitializer : ScriptableInitializer
     public static List<ModuleInitializer> GetUninitialized(IEnumerable<ModuleInitializer?>? initializers) =>
         [.. (initializers ?? []).Where(i => i != null && !i.IsInitialized).Select(i => i!)];
 
-    public static bool IsInitializationComplete(IEnumerable<ModuleInitializer?>? initializers) => GetUninitialized(initializers).Count == 0;
+    public static bool IsInitializationComplete(IEnumerable<ModuleInitializer?>? initializers) =>
+        GetUninitialized(initializers).Count == 0;
 
     private void AttemptInitialization()
     {
         // Check the dependencies before IsInitialized: even an initialized module has to fail if one of its
         // dependencies is no longer initialized.
-        if (GetUninitialized(Dependencies) is { Count: > 0 } missing) Fail($"Uninitialized dependencies ({string.Join(", ", GetTypeNames(missing))}).");
+        if (GetUninitialized(Dependencies) is { Count: > 0 } missing)
+            Fail($"Uninitialized dependencies ({string.Join(", ", GetTypeNames(missing))}).");
         if (IsInitialized)
         {
             OnSuccess();
@@ -75,7 +77,8 @@ public abstract class ModuleInitializer<T> : ModuleInitializer where T : ModuleS
 
     public override bool IsEnabled => IsModuleEnabled(Settings, true);
 
-    public static bool IsModuleEnabled(T? settings, bool defaultValue) => settings != null ? settings.IsEnabled : defaultValue;
+    public static bool IsModuleEnabled(T? settings, bool defaultValue) =>
+        settings != null ? settings.IsEnabled : defaultValue;
 
     protected override void OnDisabled()
     {

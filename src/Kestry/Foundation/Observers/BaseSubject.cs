@@ -4,7 +4,8 @@ namespace Kestry.Patterns.Observer;
 /// <remarks>Can be used on its own, or by a component such as <see cref="Patterns.Observer.Subject"/>.</remarks>
 public class BaseSubject : ISubject
 {
-    private readonly List<int> _nextIndices = [];                  // for each running notification, the index of the next observer; notifications can be nested
+    // For each running notification, the index of the next observer; notifications can be nested.
+    private readonly List<int> _nextIndices = [];
 
     public ISubject Subject { get; }
     public List<IObserver> ObserverList { get; } = [];
@@ -23,7 +24,8 @@ public class BaseSubject : ISubject
         if (index < 0) return;
         ObserverList.RemoveAt(index);
         for (int i = 0; i < _nextIndices.Count; i++)
-            if (index < _nextIndices[i]) _nextIndices[i]--;             // the next observer has moved to a lower index, and must not be skipped
+            // The next observer has moved to a lower index, and must not be skipped.
+            if (index < _nextIndices[i]) _nextIndices[i]--;
     }
 
     /// <summary>

@@ -36,7 +36,8 @@ public static class GameEvents
 
     public static void Fire(GameEvent gameEvent, object? sender, params object?[] args)
     {
-        if (s_delegates.TryGetValue(gameEvent, out var handlers)) Guard.CallEach(handlers, handler => handler(sender, args));
+        if (s_delegates.TryGetValue(gameEvent, out var handlers))
+            Guard.CallEach(handlers, handler => handler(sender, args));
     }
 
     private static OnEvent? Find(GameEvent gameEvent, object handler)

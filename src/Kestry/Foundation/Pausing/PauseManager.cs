@@ -97,7 +97,8 @@ public abstract class PausableBehaviour : Component
     {
         PauseManager.Paused += Pause;
         PauseManager.Resumed += Resume;
-        if (_isPaused && !PauseManager.Instance.IsPaused) Resume();            // the pause ended while the component was disabled
+        // The pause ended while the component was disabled.
+        if (_isPaused && !PauseManager.Instance.IsPaused) Resume();
     }
 
     protected override void OnDisabled()

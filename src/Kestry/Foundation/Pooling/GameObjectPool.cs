@@ -41,7 +41,8 @@ public class GameObjectPool : Component
     /// </summary>
     public GameObjectPool() => _pool = new(CreateInstance, OnCreated, OnGet, OnReleased);
 
-    protected override void OnWake() => _container = Objects.New(_containerName, Transform, Transform is LayoutRect).KeepOutOfCopies();
+    protected override void OnWake() =>
+        _container = Objects.New(_containerName, Transform, Transform is LayoutRect).KeepOutOfCopies();
 
     public void Create() => _pool.Create();
     public void Fill(int count) => _pool.Fill(count);
@@ -109,7 +110,8 @@ public class GameObjectPool : Component
 /// <summary>Stores which pool an object belongs to, so that the object can be returned to it.</summary>
 public sealed class GameObjectPoolTag : Component
 {
-    [Authored] public GameObjectPool? Pool { get; set; }     // copied with the object, so that a copy of a rented object belongs to the same pool
+    // Copied with the object, so that a copy of a rented object belongs to the same pool.
+    [Authored] public GameObjectPool? Pool { get; set; }
 
     public void Release()
     {

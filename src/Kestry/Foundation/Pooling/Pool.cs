@@ -51,7 +51,8 @@ public class Pool<T> where T : class
     public void Release(T? instance)
     {
         if (EngineObject.IsMissing(instance)) return;
-        if (_instances.Contains(instance, ReferenceEqualityComparer.Instance)) throw new SystemException("Attempted to release an object that is already released to Pool.");
+        if (_instances.Contains(instance, ReferenceEqualityComparer.Instance))
+            throw new SystemException("Attempted to release an object that is already released to Pool.");
         _instances.Push(instance);
         Guard.Raise(ActionOnRelease, instance);
     }

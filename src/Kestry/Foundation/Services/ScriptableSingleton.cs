@@ -27,5 +27,6 @@ public abstract class ScriptableSingleton<T> : ScriptableSingleton where T : Scr
     }
 
     private static T? GetInstance() => GetResourcePath() is { } path ? Resources.Load<T>(path) : null;
-    private static string? GetResourcePath() => typeof(T).GetCustomAttribute<ResourcePathAttribute>(inherit: true)?.Path;
+    private static string? GetResourcePath() =>
+        typeof(T).GetCustomAttribute<ResourcePathAttribute>(inherit: true)?.Path;
 }

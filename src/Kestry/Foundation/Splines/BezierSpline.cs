@@ -14,7 +14,8 @@ public sealed class BezierSpline : Spline
 
     public BezierSpline() { }
     public BezierSpline(IEnumerable<SplinePoint> controlPoints) : base(controlPoints) { }
-    public BezierSpline(IEnumerable<SplinePoint> controlPoints, PolynomialDegree degree) : base(controlPoints) => _degree = degree;
+    public BezierSpline(IEnumerable<SplinePoint> controlPoints, PolynomialDegree degree) : base(controlPoints) =>
+        _degree = degree;
 
     /// <summary>Has to be set: with the default value, the whole curve is a single point.</summary>
     public PolynomialDegree Degree { get => _degree; set => _degree = value; }
@@ -57,7 +58,8 @@ public sealed class BezierSpline : Spline
 
     public static Vector3 GetPointLinear(Vector3 p0, Vector3 p1, float t) => p0 * (1 - t) + p1 * t;
 
-    public static Vector3 GetPointQuadratic(Vector3 p0, Vector3 p1, Vector3 p2, float t) => p1 + (p0 - p1) * ((1 - t) * (1 - t)) + (p2 - p1) * (t * t);
+    public static Vector3 GetPointQuadratic(Vector3 p0, Vector3 p1, Vector3 p2, float t) =>
+        p1 + (p0 - p1) * ((1 - t) * (1 - t)) + (p2 - p1) * (t * t);
 
     public static Vector3 GetPointCubic(Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3, float t)
     {

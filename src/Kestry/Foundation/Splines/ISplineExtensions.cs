@@ -43,7 +43,8 @@ public static class ISplineExtensions
     /// <summary>Returns the point at <paramref name="t"/>, from 0 to 1.</summary>
     /// <remarks>Equal steps of t cover equal distances.</remarks>
     /// <param name="arcLengths">The result of <see cref="CalculateArcLengths"/>.</param>
-    public static T GetMappedPoint<T>(this ISpline<T> self, float[] arcLengths, float t) => self.GetPoint(Map(arcLengths, t));
+    public static T GetMappedPoint<T>(this ISpline<T> self, float[] arcLengths, float t) =>
+        self.GetPoint(Map(arcLengths, t));
 
     /// <summary>
     /// Converts a fraction of the curve's length to the parameter that <see cref="ISpline{TPoint}.GetPoint"/> expects.

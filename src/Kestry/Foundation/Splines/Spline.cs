@@ -66,7 +66,8 @@ public abstract class Spline : ISpline<SplinePoint>
     private void Fill(IEnumerable<SplinePoint> points, string name)
     {
         ArgumentNullException.ThrowIfNull(points, name);
-        SplinePoint[] all = [.. points];                     // copied first, because the caller may have passed _controlPoints itself
+        // Copied first, because the caller may have passed _controlPoints itself.
+        SplinePoint[] all = [.. points];
         _controlPoints.Clear();
         _controlPoints.AddRange(all);
     }

@@ -9,7 +9,8 @@ namespace Kestry.States;
 /// </remarks>
 public sealed class StateMachine
 {
-    private readonly Dictionary<string, IState> _statesByName = new(StringComparer.OrdinalIgnoreCase); // ignores case, unlike the comparisons of names below
+    // Ignores case, unlike the comparisons of names below.
+    private readonly Dictionary<string, IState> _statesByName = new(StringComparer.OrdinalIgnoreCase);
     private bool _isAutoUpdateEnabled, _isEntering;
     private string _name = "";
     private string? _nextState;
@@ -123,7 +124,8 @@ public sealed class StateMachine
         }
         catch
         {
-            if (_nextState is not null) OnStateExited(state);           // a state that throws an exception while exiting counts as exited
+            // A state that throws an exception while exiting counts as exited.
+            if (_nextState is not null) OnStateExited(state);
             throw;
         }
     }
@@ -142,7 +144,8 @@ public sealed class StateMachine
         Guard.Raise(StateExited, state);
         // If a handler of StateExited has called SetState(), the state that it has set replaces the pending one.
         if (_state is not null || _nextState is not { } next) return;
-        _nextState = null;                                  // cleared first, because the next state may request another change while it is being entered
+        // Cleared first, because the next state may request another change while it is being entered.
+        _nextState = null;
         ChangeState(next);
     }
 }

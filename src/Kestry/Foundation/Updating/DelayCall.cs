@@ -19,7 +19,8 @@ public static class DelayCall
     private struct TimeDelayedCall
     {
         public float SecondsRemaining;
-        public bool IsComplete;                              // also true for a cancelled call; a new call can then reuse this entry
+        // Also true for a cancelled call; a new call can then reuse this entry.
+        public bool IsComplete;
         public int ID;
         public string Tag;
         public DelayedDelegate? Callback;
@@ -118,7 +119,8 @@ public static class DelayCall
         return any;
     }
 
-    private static void Complete(int index) => s_timeDelayedCalls[index] = s_timeDelayedCalls[index] with { IsComplete = true };
+    private static void Complete(int index) =>
+        s_timeDelayedCalls[index] = s_timeDelayedCalls[index] with { IsComplete = true };
 
     private static void TimedCallsUpdate()
     {

@@ -25,12 +25,15 @@ public static class PlayerLoopHooks
         Change<T>(entries => Array.FindIndex(entries, entry => entry.Key == type && (updateDelegate ?? entry.Call) == entry.Call) is >= 0 and var index ? [.. entries[..index], .. entries[(index + 1)..]] : entries);
     }
 
-    public static int GetSubsystemIndex<T>(LoopTree system) => Array.FindIndex(system.Phases, phase => phase.Key == typeof(T));
-    public static int GetSubsystemIndex(LoopPhase system, Type type) => Array.FindIndex(system.Entries, entry => entry.Key == type);
+    public static int GetSubsystemIndex<T>(LoopTree system) =>
+        Array.FindIndex(system.Phases, phase => phase.Key == typeof(T));
+    public static int GetSubsystemIndex(LoopPhase system, Type type) =>
+        Array.FindIndex(system.Entries, entry => entry.Key == type);
 
     private static void Change<T>(Func<LoopEntry[], LoopEntry[]> change)
     {
         var loop = FrameLoop.GetCurrent();
-        if (GetSubsystemIndex<T>(loop) is >= 0 and var index) FrameLoop.Set(loop.With(loop.Phases[index].With(change(loop.Phases[index].Entries))));
+        if (GetSubsystemIndex<T>(loop) is >= 0 and var index)
+            FrameLoop.Set(loop.With(loop.Phases[index].With(change(loop.Phases[index].Entries))));
     }
 }

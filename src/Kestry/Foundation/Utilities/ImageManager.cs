@@ -58,6 +58,7 @@ public static class ImageManager
 
     public static void RenameFileFromDisk(string oldDirectory, string oldFilename, string newDirectory, string newFilename)
     {
-        if (Path.Combine(oldDirectory, oldFilename) is var path && File.Exists(path)) File.Move(path, Path.Combine(newDirectory, newFilename));
+        if (Path.Combine(oldDirectory, oldFilename) is var path && File.Exists(path))
+            File.Move(path, Path.Combine(newDirectory, newFilename));
     }
 }

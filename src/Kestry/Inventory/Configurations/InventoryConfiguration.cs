@@ -41,7 +41,8 @@ public sealed class InventoryConfiguration
 
     private void RaiseIfComplete(DynamicConfiguration _)
     {
-        if (Array.TrueForAll(Documents, static document => document.DidReceiveDataServerCallback)) Guard.Raise(ResponsesReceived);
+        if (Array.TrueForAll(Documents, static document => document.DidReceiveDataServerCallback))
+            Guard.Raise(ResponsesReceived);
     }
 
     public void Load()

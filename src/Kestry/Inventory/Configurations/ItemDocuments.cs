@@ -100,7 +100,8 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
     private ItemExchange? Read(Hashtable table)
     {
         var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
-        bool hasBoth = exchange is { Gain: not null, Loss: not null };                // if both exist, another table can't be a misspelled "Gain" or "Loss"
+        // If both exist, another table can't be a misspelled "Gain" or "Loss".
+        bool hasBoth = exchange is { Gain: not null, Loss: not null };
         // Keys that are never read are reported as misspelled. The loop below reads every key, so its reads are
         // recorded in a separate tracker and ignored.
         using var discardingTracker = new ReadKeyTracker();
@@ -118,7 +119,8 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
         }
         return exchange;
 
-        static bool IsComplete(IDictionary<string, int>? read, object? json) => json is null || json is Hashtable table && read?.Count == table.Count;
+        static bool IsComplete(IDictionary<string, int>? read, object? json) =>
+            json is null || json is Hashtable table && read?.Count == table.Count;
     }
 
     [Known]

@@ -129,7 +129,8 @@ public sealed class ItemCollectionReader : IDisposable
 
     private IItem ReadItem(string name)
     {
-        if (RecordTypes.Find(name) is not { } type || !type.IsAssignableTo(typeof(IItem))) throw new InvalidDataException("unknown item class");
+        if (RecordTypes.Find(name) is not { } type || !type.IsAssignableTo(typeof(IItem)))
+            throw new InvalidDataException("unknown item class");
         var item = (IItem)Activator.CreateInstance(type)!;
         item.Read(_serializer, _stream);
         return item;

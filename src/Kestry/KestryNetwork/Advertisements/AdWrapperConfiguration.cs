@@ -90,5 +90,6 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
         })];
     }
 
-    private static List<string> ReadStrings(JsonFile document, string key) => [.. (document.GetObjectValue(key, null) as ArrayList)?.OfType<string>() ?? []];
+    private static List<string> ReadStrings(JsonFile document, string key) =>
+        [.. (document.GetObjectValue(key, null) as ArrayList)?.OfType<string>() ?? []];
 }

@@ -86,7 +86,8 @@ public sealed class AdvertisementConsole : GUIWindow
     public static void ToggleGUIConsole(bool show)
     {
         ShowGUIConsole = show;
-        if (show && Objects.FindFirst<AdvertisementConsole>() is null) Objects.New(nameof(AdvertisementConsole)).Add<AdvertisementConsole>().Object.KeepAcrossScenes();
+        if (show && Objects.FindFirst<AdvertisementConsole>() is null)
+            Objects.New(nameof(AdvertisementConsole)).Add<AdvertisementConsole>().Object.KeepAcrossScenes();
     }
 
     public static void LogMessage(eLevel level, string log)
@@ -97,7 +98,8 @@ public sealed class AdvertisementConsole : GUIWindow
         ScrollToBottom();
     }
 
-    public static void LogServiceResponse(eLevel level, string message) => LogMessage(level, "|-> SDK response: " + message);
+    public static void LogServiceResponse(eLevel level, string message) =>
+        LogMessage(level, "|-> SDK response: " + message);
     public static void ScrollToBottom() => s_scroll.Y = float.PositiveInfinity;
     public static void ClearConsole() => s_rows.Clear();
 
@@ -108,7 +110,8 @@ public sealed class AdvertisementConsole : GUIWindow
         foreach (var level in Enum.GetValues<eLevel>())
             if (Gui.Button(level.ToString(), Buttons)) s_filter = level;
         if (Gui.Button("Clear", Buttons)) ClearConsole();
-        if (Gui.Button("Close", Buttons)) ToggleGUIConsole(false);             // needed because the window covers the game and other debug windows
+        // Needed because the window covers the game and other debug windows.
+        if (Gui.Button("Close", Buttons)) ToggleGUIConsole(false);
         Gui.EndHorizontal();
         s_scroll = Gui.BeginScroll(s_scroll, Gui.Skin.Box);
         foreach (var (level, text) in s_rows)

@@ -21,9 +21,12 @@ public static partial class AdvertisementHelper
     }
 
     public static AdvertisementAdConfig.eWarningViewAction GetWarningViewAction() => Configuration.WarningViewAction;
-    public static bool ShouldShowMessageBox() => GetWarningViewAction() == AdvertisementAdConfig.eWarningViewAction.MESSAGE_BOX;
-    public static bool ShouldShowAgeGateAfterMessageBox() => GetWarningViewAction() == AdvertisementAdConfig.eWarningViewAction.MESSAGE_BOX_AGE_GATE;
-    public static bool ShouldShowMessageBoxAfterAgeGate() => GetWarningViewAction() == AdvertisementAdConfig.eWarningViewAction.AGE_GATE_MESSAGE_BOX;
+    public static bool ShouldShowMessageBox() =>
+        GetWarningViewAction() == AdvertisementAdConfig.eWarningViewAction.MESSAGE_BOX;
+    public static bool ShouldShowAgeGateAfterMessageBox() =>
+        GetWarningViewAction() == AdvertisementAdConfig.eWarningViewAction.MESSAGE_BOX_AGE_GATE;
+    public static bool ShouldShowMessageBoxAfterAgeGate() =>
+        GetWarningViewAction() == AdvertisementAdConfig.eWarningViewAction.AGE_GATE_MESSAGE_BOX;
     public static bool ShouldExitOnAgeGateFailure() => Configuration.ExitOnAdvertisementAgeGateFail;
     public static bool ShouldRemoveAdvertisementOnAgeGateFail() => Configuration.RemoveAdvertisementOnAgeGateFail;
     public static int AdulthoodAge() => Configuration.AdulthoodAge;
@@ -41,7 +44,8 @@ public static partial class AdvertisementHelper
 
     public static void UpdateUnderageStatus() => SaveManager.Instance.Save(UnderageKey, IsUnderage());
 
-    public static IReadOnlyList<string> CountriesFilteredByAction(string action) => Configuration.CountriesFilteredByAction(action);
+    public static IReadOnlyList<string> CountriesFilteredByAction(string action) =>
+        Configuration.CountriesFilteredByAction(action);
 
     /// <summary>Whether players of all ages have to pass the age gate in the country where the device is.</summary>
     public static bool IsAdvertisementMixedAudienceGateEnabledByCountry()
@@ -54,7 +58,8 @@ public static partial class AdvertisementHelper
     public static string GetFlowAction() => GetChallengeType() == AgeGateChallengeType.CustomMixedAudienceGate ? "GO_TO_MIXED_AUDIENCE_AGE_GATE" : "GO_TO_AGE_GATE";
 
     /// <summary>Whether a tap outside the age gate closes it.</summary>
-    public static bool FullScreenCloseButtonEnabled() => AgeGateInitializer.Configuration?.FullScreenCloseButtonEnabled != false;
+    public static bool FullScreenCloseButtonEnabled() =>
+        AgeGateInitializer.Configuration?.FullScreenCloseButtonEnabled != false;
 
     /// <summary>Whether parents can turn ads off.</summary>
     /// <remarks>Remote configuration has to allow this, and all ads have to promote the publisher's own apps.</remarks>

@@ -18,7 +18,8 @@ public sealed class AdvertisementHelperInitializer : ModuleInitializer<Advertise
         AdvertisementConsole.ToggleGUIConsole(KestryTelemetry.IsConsoleEnabled);
         foreach (var service in _adServices)
             if (service != null) service.Initialize();
-        AdvertisementHelper.Initialize();                    // does not wait until all services are registered: they can also register later
+        // Does not wait until all services are registered: they can also register later.
+        AdvertisementHelper.Initialize();
         OnSuccess();
     }
 }

@@ -22,7 +22,8 @@ public class AdvertisementIntroView : View
         _timeout.Start(AdvertisementHelper.Configuration.IntroAdvertisementTimeOutTime);
         AdvertisementStatusHandler.RegisterAdvertisementCallbacks(OnAdstatusReceived);
         AdvertisementHelper.OnPreloadResult += PreloadResult;
-        AdvertisementHelper.PreloadAdvertisement(Location, false);         // subscribe before this call: if no ad is available, it raises OnPreloadResult before it returns
+        // Subscribe before this call: if no ad is available, it raises OnPreloadResult before it returns.
+        AdvertisementHelper.PreloadAdvertisement(Location, false);
     }
 
     protected override void Update()

@@ -58,7 +58,8 @@ public static class AdvertisementTelemetry
     private static TelemetryEvent With(TelemetryEvent telemetryEvent, params ReadOnlySpan<(string Key, string Value)> parameters)
     {
         foreach (var (key, value) in parameters)
-            if (value.Length > 0 || key is not ("mediationService" or "duration")) telemetryEvent.AddParameter(key, value);
+            if (value.Length > 0 || key is not ("mediationService" or "duration"))
+                telemetryEvent.AddParameter(key, value);
         return telemetryEvent;
     }
 

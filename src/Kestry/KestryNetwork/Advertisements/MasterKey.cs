@@ -27,7 +27,8 @@ public sealed class MasterKey
 
     public void Load(string salt)
     {
-        if (_keys is not null) _computedHash = AdKeyEncryption.SHA1HashStringForUTF8String(salt, string.Concat(_keys.Ids));
+        if (_keys is not null)
+            _computedHash = AdKeyEncryption.SHA1HashStringForUTF8String(salt, string.Concat(_keys.Ids));
     }
 
     public bool SecuritySignMatch() => _keys is { Hash.Length: > 0 } && _computedHash == _keys.Hash;
@@ -36,5 +37,6 @@ public sealed class MasterKey
 public static class AdKeyEncryption
 {
     /// <summary>Returns a SHA-512 hash, despite its name.</summary>
-    public static string SHA1HashStringForUTF8String(string salt, string data) => Convert.ToHexStringLower(SHA512.HashData(Encoding.UTF8.GetBytes(data + salt)));
+    public static string SHA1HashStringForUTF8String(string salt, string data) =>
+        Convert.ToHexStringLower(SHA512.HashData(Encoding.UTF8.GetBytes(data + salt)));
 }

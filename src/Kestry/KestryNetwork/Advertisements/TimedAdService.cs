@@ -80,5 +80,6 @@ public static class TimedAdService
         RequestTimedAd();
     }
 
-    private static void LogToConsole(AdvertisementConsole.eLevel level, string text) => AdvertisementConsole.LogMessage(level, text);
+    private static void LogToConsole(AdvertisementConsole.eLevel level, string text) =>
+        AdvertisementConsole.LogMessage(level, text);
 }

@@ -65,7 +65,8 @@ public sealed class KestryNetworkCrossPromotionInitializer : ModuleInitializer<K
         s_creatives.Load();
     }
 
-    private void LoadDistribution(DynamicConfiguration creatives) => KestryNetworkDistributionUtility.LoadConfiguration(StartAdvertisements);
+    private void LoadDistribution(DynamicConfiguration creatives) =>
+        KestryNetworkDistributionUtility.LoadConfiguration(StartAdvertisements);
 
     private void StartAdvertisements(DynamicConfiguration distribution)
     {

@@ -48,7 +48,8 @@ internal static class JsonStorage
     }
 
     private static IEnumerable<MemberInfo> Members(Type type) => type.GetMembers(BindingFlags.Public | BindingFlags.Instance).Where(static member => member is FieldInfo or PropertyInfo);
-    private static object? Get(MemberInfo member, object record) => member is FieldInfo field ? field.GetValue(record) : ((PropertyInfo)member).GetValue(record);
+    private static object? Get(MemberInfo member, object record) =>
+        member is FieldInfo field ? field.GetValue(record) : ((PropertyInfo)member).GetValue(record);
 
     private static void Set(MemberInfo member, object record, object? value)
     {

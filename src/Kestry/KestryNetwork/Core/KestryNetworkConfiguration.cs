@@ -41,7 +41,8 @@ public sealed class KestryNetworkConfiguration : FilterableConfiguration
         PackageIdMap = new(KestryAndroidPackageIds.All);
         if (document.GetObjectValue("PackageIdMap", null) is not Hashtable packages) return;
         foreach (DictionaryEntry entry in packages)
-            if (entry is { Key: string { Length: > 0 } package, Value: string { Length: > 0 } code }) PackageIdMap[package] = code;
+            if (entry is { Key: string { Length: > 0 } package, Value: string { Length: > 0 } code })
+                PackageIdMap[package] = code;
     }
 }
 
@@ -57,10 +58,12 @@ public sealed class KestryNetworkParameterProvider : IParameterProvider
 /// <summary>Builds the URLs of images and videos on the publisher's servers.</summary>
 public static class UriExtensions
 {
-    private static string? BaseUri => CoreServices.Get<IKestryNetworkService>() is null ? null : KestryNetworkService.Configuration?.BaseUri;
+    private static string? BaseUri =>
+        CoreServices.Get<IKestryNetworkService>() is null ? null : KestryNetworkService.Configuration?.BaseUri;
 
     /// <summary>Returns an empty string while the base URL is unknown.</summary>
-    public static string BuildAssetUri(string assetName) => BaseUri is { Length: > 0 } format ? string.Format(CultureInfo.InvariantCulture, format, assetName) : "";
+    public static string BuildAssetUri(string assetName) =>
+        BaseUri is { Length: > 0 } format ? string.Format(CultureInfo.InvariantCulture, format, assetName) : "";
 
     /// <summary>Adds the URL of one asset to the list.</summary>
     /// <remarks>Does nothing if the name is empty or the base URL is unknown.</remarks>

@@ -39,7 +39,8 @@ public static class KestryNetworkDistributionUtility
     static KestryNetworkDistributionUtility() => Statics.Resetting += static () => s_configuration = null;
 
     /// <summary>Whether the app may be promoted in the player's country.</summary>
-    public static bool IsAppAvailable(string appCode) => s_configuration?.IsAppAvailable(appCode, DataServerClient.ClientCountryCode) != false;
+    public static bool IsAppAvailable(string appCode) =>
+        s_configuration?.IsAppAvailable(appCode, DataServerClient.ClientCountryCode) != false;
 
     /// <param name="callback">
     /// Called when the server has responded, even with an error. Ignored if LoadConfiguration() was already called

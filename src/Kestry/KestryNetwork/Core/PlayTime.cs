@@ -94,7 +94,8 @@ public static class PlayTimeTrackerEvents
     }
 
     private static DateTime? Read(string key) => DateTime.TryParse(SaveManager.Instance.Load(key, ""), CultureInfo.InvariantCulture, out var date) ? date.Date : null;
-    private static void SaveToday(string key) => SaveManager.Instance.Save(key, Today.ToString("G", CultureInfo.InvariantCulture));
+    private static void SaveToday(string key) =>
+        SaveManager.Instance.Save(key, Today.ToString("G", CultureInfo.InvariantCulture));
 }
 
 /// <summary>Counts the minutes while the app runs, even while the game is paused.</summary>

@@ -21,8 +21,10 @@ public static class RewardAdsTelemetry
 
     // ---- Button that offers a video ----
 
-    public static void ShowRewardedAdButton(string entryPoint, string entryPointDetails, int currencyValueRewarded) => LogButton("ShowRewardedAdButton", entryPoint, entryPointDetails, currencyValueRewarded);
-    public static void TapRewardedAdCTA(string entryPoint, string entryPointDetails, int currencyValueRewarded) => LogButton("TapRewardedAdCTA", entryPoint, entryPointDetails, currencyValueRewarded);
+    public static void ShowRewardedAdButton(string entryPoint, string entryPointDetails, int currencyValueRewarded) =>
+        LogButton("ShowRewardedAdButton", entryPoint, entryPointDetails, currencyValueRewarded);
+    public static void TapRewardedAdCTA(string entryPoint, string entryPointDetails, int currencyValueRewarded) =>
+        LogButton("TapRewardedAdCTA", entryPoint, entryPointDetails, currencyValueRewarded);
 
     public static void TapRewardedAdButton(string entryPoint, string entryPointDetails, int currencyValueRewarded)
     {
@@ -43,7 +45,8 @@ public static class RewardAdsTelemetry
 
     // ---- Video ----
 
-    public static void CacheRewardedAd(string adResult, string adType) => KestryTelemetry.LogEvent("CacheRewardedAd", new() { ["result"] = adResult, ["type"] = adType });
+    public static void CacheRewardedAd(string adResult, string adType) =>
+        KestryTelemetry.LogEvent("CacheRewardedAd", new() { ["result"] = adResult, ["type"] = adType });
 
     public static void CloseRewardedAd(AdRewardInfo.RewardResult rewardResult, double duration, bool isSkippable)
     {
@@ -59,9 +62,12 @@ public static class RewardAdsTelemetry
         KestryTelemetry.LogEvent("CloseRewardedAd", parameters);
     }
 
-    public static void UpdateTotalRewardedAdsCached() => Update("AD_REWARDED_TOTAL_CACHE", static t => ++t.TotalRewardedAdsCached);
-    public static void UpdateTotalRewardedAdsViewed() => Update("AD_REWARDED_TOTAL_VIEWS", static t => ++t.TotalRewardedAdsViewed);
-    public static void UpdateTotalCurrencyFromRewardedAds(int value) => Update("AD_REWARDED_TOTAL_CURRENCY", t => t.TotalCurrencyFromRewardedAds += value);
+    public static void UpdateTotalRewardedAdsCached() =>
+        Update("AD_REWARDED_TOTAL_CACHE", static t => ++t.TotalRewardedAdsCached);
+    public static void UpdateTotalRewardedAdsViewed() =>
+        Update("AD_REWARDED_TOTAL_VIEWS", static t => ++t.TotalRewardedAdsViewed);
+    public static void UpdateTotalCurrencyFromRewardedAds(int value) =>
+        Update("AD_REWARDED_TOTAL_CURRENCY", t => t.TotalCurrencyFromRewardedAds += value);
 
     public static void UpdateRewardedAdsEligibility(bool eligible)
     {

@@ -102,5 +102,6 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         TouchBlocker?.SetActive(IsVisible && IsTrayOpen);
     }
 
-    public override void UpdateTrayButton() => _trayButton?.Object.SetActive(IsVisible && HasTrayButton && Controller!.TrayHasContent);
+    public override void UpdateTrayButton() =>
+        _trayButton?.Object.SetActive(IsVisible && HasTrayButton && Controller!.TrayHasContent);
 }

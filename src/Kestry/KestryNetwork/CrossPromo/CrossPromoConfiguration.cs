@@ -208,7 +208,8 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     public void SaveAppCycleSettings()
     {
         // Move on to the next app first, so that the tray starts with another app each time.
-        if (Cycle == KestryNetworkHubCycle.eType.ResumeCycle) _cycleIndex = _order.Count == 0 ? _cycleIndex + 1 : (_cycleIndex + 1) % _order.Count;
+        if (Cycle == KestryNetworkHubCycle.eType.ResumeCycle)
+            _cycleIndex = _order.Count == 0 ? _cycleIndex + 1 : (_cycleIndex + 1) % _order.Count;
         SaveManager.Instance.Save(PositionKey, _cycleIndex);
     }
 

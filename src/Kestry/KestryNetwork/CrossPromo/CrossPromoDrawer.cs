@@ -64,7 +64,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public string CurrentLocationName => Controller?.CurrentLocationName ?? "";
     public CrossPromoLocation? CurrentLocation => Controller?.CurrentLocation;
     public bool IsActive => Controller?.IsActive == true;
-    public CrossPromoController.eState CurrentState => Controller?.CurrentState ?? CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON;
+    public CrossPromoController.eState CurrentState =>
+        Controller?.CurrentState ?? CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON;
     public bool IsVisible => Controller?.View?.IsVisible == true;
 
     public override void Initialize()
@@ -115,7 +116,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     private void CreateTray()
     {
         if (Configuration!.AppDetails.Count == 0 || Resources.Load<SceneObject>("Prefabs/CrossPromoController") is not { } template) return;
-        Configuration.ServerResponseReceived -= OnServerResponse;                 // _controller.Init loads the configuration again, which must not create a second tray
+        // _controller.Init loads the configuration again, which must not create a second tray.
+        Configuration.ServerResponseReceived -= OnServerResponse;
         _controller = Objects.Copy(template, Transform).Get<CrossPromoController>()!;
         _controller.OnCrossPromoControllerCloseAction += tapped => Guard.Raise(_onClose, tapped);
         if (_controller.View is { } view)
@@ -132,7 +134,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public void Enable(string location, View? view = null)
     {
         if (view == null && !FlowManager.IsInstanceNull) view = FlowManager.Instance.CurrentView;
-        if (view != HostView && IsActive) Controller!.Disable();                   // hides the tray of the previous view; that view calls Enable() again when it regains the focus
+        // Hides the tray of the previous view; that view calls Enable() again when it regains the focus.
+        if (view != HostView && IsActive) Controller!.Disable();
         HostView = view;
         if (_isConfigurationReceived && Controller is null) CreateTray();      // Disable() may have destroyed the tray
         _pendingLocation = Controller is null ? location : "";
@@ -162,7 +165,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public void ShouldSuppressExitGate() => SuppressExitGate = Configuration?.SuppressExitGate == true;
 
     /// <summary>Loads any remote configuration, not only that of the tray. Not used by this app.</summary>
-    public static T Load<T>(string overrideResourcePath) where T : DynamicConfiguration => UI.KUIInitializer.Load<T>(overrideResourcePath);
+    public static T Load<T>(string overrideResourcePath) where T : DynamicConfiguration =>
+        UI.KUIInitializer.Load<T>(overrideResourcePath);
 
     /// <summary>
     /// Counts a completed round of the game, for <see cref="CrossPromoLocation.FrequencyCountType"/>. Not used by this

@@ -42,7 +42,8 @@ public static class DrawerUserActivity
     /// <summary>Reports that the tray was opened.</summary>
     public static void OpenKQDrawer()
     {
-        if (!s_telemetry.ContainsKey("list_icons_displayed")) (s_telemetry["list_icons_displayed"], s_telemetry["nb_icons_displayed"]) = (NoApps, "0");
+        if (!s_telemetry.ContainsKey("list_icons_displayed"))
+            (s_telemetry["list_icons_displayed"], s_telemetry["nb_icons_displayed"]) = (NoApps, "0");
         SetOwnedApps();
         AddProperties("entry_point", "list_icons_displayed", "nb_icons_displayed", "list_apps_owned", "nb_apps_owned");
         Log("OpenKQDrawer");
@@ -74,7 +75,8 @@ public static class DrawerUserActivity
         s_telemetry.TryAdd("early_concept_response", "N/A");
         s_telemetry.TryAdd("duration", "0");
         s_telemetry.TryAdd("drawer_displayed", "false");
-        if (!s_telemetry.ContainsKey("list_icons_displayed") || s_telemetry["drawer_displayed"] == "false") (s_telemetry["list_icons_displayed"], s_telemetry["nb_icons_displayed"]) = (NoApps, "0");
+        if (!s_telemetry.ContainsKey("list_icons_displayed") || s_telemetry["drawer_displayed"] == "false")
+            (s_telemetry["list_icons_displayed"], s_telemetry["nb_icons_displayed"]) = (NoApps, "0");
         AddProperties("entry_point", "nb_icons_tapped", "list_icons_displayed", "nb_icons_displayed", "list_apps_owned", "nb_apps_owned", "list_icons_tapped", "list_icons_tapped_details", "campaign_name",
             "nb_icons_tapped_owned", "duration", "drawer_displayed", "close_reason", "early_concept_response", "position_game_tapped");
         AddConnectionInfo();
@@ -111,6 +113,7 @@ public static class DrawerUserActivity
         s_properties = [];
     }
 
-    private static string Join(IEnumerable<string> texts, string fallback) => string.Join(',', texts) is { Length: > 0 } joined ? joined : fallback;
+    private static string Join(IEnumerable<string> texts, string fallback) =>
+        string.Join(',', texts) is { Length: > 0 } joined ? joined : fallback;
     private static string Format(int number) => number.ToString(CultureInfo.InvariantCulture);
 }

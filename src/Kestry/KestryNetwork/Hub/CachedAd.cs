@@ -13,7 +13,8 @@ public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
     /// The campaign to which the ad belongs. Looked up on each call, because remote configuration replaces all
     /// <see cref="LocationEntry"/> objects when it is read again.
     /// </summary>
-    public LocationEntry CurrentServingRequest => KestryNetworkHubAdService.Configuration?.GetLocationByType(campaign.Type) ?? campaign;
+    public LocationEntry CurrentServingRequest =>
+        KestryNetworkHubAdService.Configuration?.GetLocationByType(campaign.Type) ?? campaign;
     /// <summary>The app that the campaign promotes next.</summary>
     public AppMetadata? App { get; init; }
     public Layout Layout { get; init; } = new(eLayout.LargeIcons, []);
@@ -29,7 +30,8 @@ public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
     public int NbDownloadTapped { get; set; }
 
     /// <summary>Name of the ad location. If it ends with "HubButton", this suffix is removed.</summary>
-    internal string PlacementName => (AdEntry.Location ?? "").Replace(KestryNetworkHubAdService.HubButton, "", StringComparison.Ordinal);
+    internal string PlacementName =>
+        (AdEntry.Location ?? "").Replace(KestryNetworkHubAdService.HubButton, "", StringComparison.Ordinal);
     internal bool IsPopup => Layout.Name is eLayout.ImagePopup or eLayout.VideoPopup;
 }
 
@@ -40,7 +42,8 @@ public enum eLayout { VideoPopup = 0, ImagePopup = 1, LargeIcons = 2 }
 /// </param>
 public sealed record Layout(eLayout Name, string[] Sections)
 {
-    public static Layout FromHashtable(Hashtable table) => new(table.GetValue("Name", eLayout.VideoPopup), [.. (table["Sections"] as ArrayList)?.OfType<string>() ?? []]);
+    public static Layout FromHashtable(Hashtable table) =>
+        new(table.GetValue("Name", eLayout.VideoPopup), [.. (table["Sections"] as ArrayList)?.OfType<string>() ?? []]);
 }
 
 /// <summary>An ad location that only supports certain layouts of the hub.</summary>
@@ -66,7 +69,8 @@ public sealed class KestryNetworkHubLayoutConfiguration
         return Layouts.First(layout => layout.Name == name);
     }
 
-    public static bool IsValidLayout(Layout layout, AdConfig.AdType adType) => layout is not null && LayoutsOf(adType).Contains(layout.Name);
+    public static bool IsValidLayout(Layout layout, AdConfig.AdType adType) =>
+        layout is not null && LayoutsOf(adType).Contains(layout.Name);
 
     private static eLayout[] LayoutsOf(AdConfig.AdType adType) => adType switch
     {

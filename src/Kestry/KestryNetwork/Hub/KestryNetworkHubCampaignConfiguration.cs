@@ -23,7 +23,8 @@ public static class KestryNetworkHubCycle
     public enum eType { NoCycle = 0, SessionCycle = 1, ResumeCycle = 2 }
 
     /// <summary>Returns <see cref="eType.NoCycle"/> if the name is unknown.</summary>
-    public static eType CycleType(string? type) => Enum.TryParse<eType>(type, ignoreCase: true, out var cycle) && Enum.IsDefined(cycle) ? cycle : eType.NoCycle;
+    public static eType CycleType(string? type) =>
+        Enum.TryParse<eType>(type, ignoreCase: true, out var cycle) && Enum.IsDefined(cycle) ? cycle : eType.NoCycle;
 }
 
 /// <summary>A campaign.</summary>
@@ -104,9 +105,11 @@ public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfigurat
     public List<LocationEntry> Locations { get; private set; } = [];
 
     /// <summary>Finds a campaign by its name.</summary>
-    public LocationEntry? GetLocationByType(string? locationType) => Locations.FindLast(entry => entry.Type == locationType);
+    public LocationEntry? GetLocationByType(string? locationType) =>
+        Locations.FindLast(entry => entry.Type == locationType);
 
-    public static AppMetadata? GetAppMetadata(string appName) => KestryNetworkCreativesConfiguration.GetAppMetadata(appName);
+    public static AppMetadata? GetAppMetadata(string appName) =>
+        KestryNetworkCreativesConfiguration.GetAppMetadata(appName);
 
     protected override void LoadFromJsonFile(JsonFile document)
     {

@@ -36,7 +36,8 @@ public abstract class MoreKestryView : SubjectObserver
     /// <summary>Shows the download button only if the app has a store page.</summary>
     public virtual void SetDownloadButtonStatus(KUIButton? downloadButton)
     {
-        if (downloadButton != null) downloadButton.Object.SetActive(!string.IsNullOrEmpty(CachedAdvertisement?.App?.StoreKey));
+        if (downloadButton != null)
+            downloadButton.Object.SetActive(!string.IsNullOrEmpty(CachedAdvertisement?.App?.StoreKey));
     }
 
     public virtual void OnButtonClicked(IconMetadata tappedApp) => Guard.Raise(ButtonTapped, tappedApp);
@@ -44,8 +45,10 @@ public abstract class MoreKestryView : SubjectObserver
     protected void CacheSuccess() => Guard.Raise(OnCachedAdSuccess);
     protected void CacheFailed() => Guard.Raise(OnCachedAdFailed);
 
-    protected static string Pick(ConfigURIs? creatives) => creatives is null ? "" : AppMetadata.SetWeightSelectedURI(creatives) ?? "";
-    protected static Texture? TextureOf(string creative) => creative.Length == 0 ? null : Media?.GetTextureForUri(UriExtensions.BuildAssetUri(creative));
+    protected static string Pick(ConfigURIs? creatives) =>
+        creatives is null ? "" : AppMetadata.SetWeightSelectedURI(creatives) ?? "";
+    protected static Texture? TextureOf(string creative) =>
+        creative.Length == 0 ? null : Media?.GetTextureForUri(UriExtensions.BuildAssetUri(creative));
 }
 
 /// <summary>The icons of all apps of a campaign.</summary>
@@ -161,7 +164,8 @@ public abstract class MoreKestryPopupView : MoreKestryView
         {
             _appIcon.ButtonTapped += OnButtonClicked;
             _appIcon.SetupIcon(TextureOf(icon), app.StoreKey, app.AppNameLine1, app.AppNameLine2, app.Name, icon, 1);
-            _appIcon.ToggleTouch(hasLink);                   // without a link, the icon ignores taps: the image behind it and the download button receive them
+            // Without a link, the icon ignores taps: the image behind it and the download button receive them.
+            _appIcon.ToggleTouch(hasLink);
             if (hasLink) _appIcon.DisableUI();
         }
         SetDownloadButtonStatus(_downloadButton);
@@ -196,7 +200,8 @@ public class MoreKestryImagePopupView : MoreKestryPopupView
     protected override TappableHubAsset.eType Kind => TappableHubAsset.eType.Img;
     protected override ConfigURIs? CreativesOf(AppMetadata app) => app.ImageURIInfo;
 
-    protected override bool TryLoad(string file) => (CachedAdvertisement!.Image = ContentProvider.LoadTexture(file)) is not null;
+    protected override bool TryLoad(string file) =>
+        (CachedAdvertisement!.Image = ContentProvider.LoadTexture(file)) is not null;
 
     public override void CreateLayout(CachedAd cachedAd)
     {
@@ -273,7 +278,8 @@ public class MoreKestryVideoPopupView : MoreKestryPopupView
         KestryNetworkHubAdService.OnAgeGateSuccess -= Pause;
         KestryNetworkHubAdService.OnAgeGateClosed -= Resume;
         if (_store is not null) _store.StoreViewOpened -= OnStoreView;
-        if (_observedView != null) _observedView.UnregisterObserver(this); // registered when the video started; another view may be open by now
+        // Registered when the video started; another view may be open by now.
+        if (_observedView != null) _observedView.UnregisterObserver(this);
         base.OnDestroyed();
     }
 }
@@ -363,7 +369,8 @@ public sealed class LocalizedHeaderRequest
 
     public void Init()
     {
-        if (CoreServices.Get<ILocalizationService>() is { } localization) localization.LocaleUpdated += _ => CacheHeader();
+        if (CoreServices.Get<ILocalizationService>() is { } localization)
+            localization.LocaleUpdated += _ => CacheHeader();
         CacheHeader();
     }
 

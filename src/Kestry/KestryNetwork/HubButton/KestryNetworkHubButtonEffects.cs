@@ -153,7 +153,8 @@ public class KestryNetworkHubButtonUISparkle : KestryNetworkHubButtonUIEffect
     {
         if (!CanSwitchIcon()) return;
         base.ChangeIcon();
-        _hasSwitched = true;                                 // change the icon only once per flash, because each change loads a texture
+        // Change the icon only once per flash, because each change loads a texture.
+        _hasSwitched = true;
     }
 
     private void SetFlash(float amount) => RendererMaterial?.Set("_FlashAmount", amount);
@@ -199,7 +200,8 @@ public sealed class KestryNetworkHubButtonUIAnchorScale : Kestry.UI.Components.S
             Log.Error("KestryNetworkHubButton button and/or the container have not been set. Check the prefab and make sure they're set in the Editor.");
             return;
         }
-        _container.LocalPosition = Vector3.Zero;             // removes the container's old depth, which would otherwise be included in _buttonTransform.Position below
+        // Removes the container's old depth, which would otherwise be included in _buttonTransform.Position below.
+        _container.LocalPosition = Vector3.Zero;
         var half = _buttonTransform.LocalScale.XY() / 2;
         var inwards = _screenPosition switch
         {

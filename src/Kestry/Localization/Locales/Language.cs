@@ -35,5 +35,6 @@ public readonly struct Language : IEquatable<Language>
     public static bool operator ==(Language left, Language right) => left.Equals(right);
     public static bool operator !=(Language left, Language right) => !left.Equals(right);
 
-    public override string ToString() => $"{nameof(Language)}(Alpha2={Alpha2}, Alpha3B={Alpha3B}, Alpha3T={Alpha3T}, Name=\"{Name}\")";
+    public override string ToString() =>
+        $"{nameof(Language)}(Alpha2={Alpha2}, Alpha3B={Alpha3B}, Alpha3T={Alpha3T}, Name=\"{Name}\")";
 }

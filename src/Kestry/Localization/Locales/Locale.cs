@@ -59,5 +59,6 @@ public sealed class Locale
         return tag;
     }
 
-    public override string ToString() => $"{nameof(Locale)}(ID=\"{ID}\", Language={Language}, Region={Region}, Script={Script})";
+    public override string ToString() =>
+        $"{nameof(Locale)}(ID=\"{ID}\", Language={Language}, Region={Region}, Script={Script})";
 }

@@ -34,14 +34,18 @@ public sealed class ReferenceData
     /// Returns the last entry of the list that matches the language, with its name and all of its codes. If there is
     /// none, returns the given language.
     /// </summary>
-    public Language GetLanguage(Language language) => _languages.FindLastIndex(entry => language == entry) is >= 0 and var index ? _languages[index] : language;
-    public Region GetRegion(Region region) => _regions.FindLastIndex(entry => region == entry) is >= 0 and var index ? _regions[index] : region;
-    public Script GetScript(Script script) => _scripts.FindLastIndex(entry => script == entry) is >= 0 and var index ? _scripts[index] : script;
+    public Language GetLanguage(Language language) =>
+        _languages.FindLastIndex(entry => language == entry) is >= 0 and var index ? _languages[index] : language;
+    public Region GetRegion(Region region) =>
+        _regions.FindLastIndex(entry => region == entry) is >= 0 and var index ? _regions[index] : region;
+    public Script GetScript(Script script) =>
+        _scripts.FindLastIndex(entry => script == entry) is >= 0 and var index ? _scripts[index] : script;
 
     private static Region RegionOf(Hashtable record) => new(record.GetValue<string>("Name"), Code<RegionCodes.ISO31662.Alpha2>(record, "Alpha2"),
         Code<RegionCodes.ISO31662.Alpha3>(record, "Alpha3"), Code<RegionCodes.Unm49.Numeric>(record, "Numeric"));
 
-    private static T Code<T>(Hashtable record, string field) where T : struct, Enum => Codes<T>.Find(record[field] as string);
+    private static T Code<T>(Hashtable record, string field) where T : struct, Enum =>
+        Codes<T>.Find(record[field] as string);
 
     private static List<T> Read<T>(string file, string key, Func<Hashtable, T> read)
     {

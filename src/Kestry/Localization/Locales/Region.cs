@@ -26,5 +26,6 @@ public readonly struct Region(string? name = null, RegionCodes.ISO31662.Alpha2 a
     public static bool operator ==(Region left, Region right) => left.Equals(right);
     public static bool operator !=(Region left, Region right) => !left.Equals(right);
 
-    public override string ToString() => $"{nameof(Region)}(Alpha2={Alpha2}, Alpha3={Alpha3}, Name=\"{Name}\", Numeric={Numeric})";
+    public override string ToString() =>
+        $"{nameof(Region)}(Alpha2={Alpha2}, Alpha3={Alpha3}, Name=\"{Name}\", Numeric={Numeric})";
 }

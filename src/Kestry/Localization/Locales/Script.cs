@@ -9,7 +9,8 @@ public readonly struct Script(string? name = null, ScriptCodes.ISO15924.Alpha4 a
 
     /// <summary>Returns the code of the writing system, for example "Hans" for simplified Chinese characters.</summary>
     /// <remarks>Null if none is specified.</remarks>
-    public string? GetTag() => Alpha4 == default ? null : Alpha4.ToString()[..1] + Alpha4.ToString()[1..].ToLowerInvariant();
+    public string? GetTag() =>
+        Alpha4 == default ? null : Alpha4.ToString()[..1] + Alpha4.ToString()[1..].ToLowerInvariant();
 
     public bool Equals(Script other) => Alpha4 == other.Alpha4;
     public override bool Equals(object? obj) => obj is Script other && Equals(other);

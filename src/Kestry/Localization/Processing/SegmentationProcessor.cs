@@ -19,5 +19,6 @@ public sealed class SegmentationProcessor : ITextProcessor
         return Array.Exists(s_languages, language => language == locale.Language);
     }
 
-    public string Process(string value) => string.IsNullOrEmpty(value) ? value : value.Replace(WordBoundary, ZeroWidthSpace);
+    public string Process(string value) =>
+        string.IsNullOrEmpty(value) ? value : value.Replace(WordBoundary, ZeroWidthSpace);
 }

@@ -18,7 +18,8 @@ public sealed class XmlContentProvider : FileContentProvider
         return locale.ID.Replace('-', '_').ToUpperInvariant();
     }
 
-    protected override string PathOf(Locale locale, string? fileName) => $"XML/LocalizedStrings/{GetKestryLocaleID(locale)}/{fileName}";
+    protected override string PathOf(Locale locale, string? fileName) =>
+        $"XML/LocalizedStrings/{GetKestryLocaleID(locale)}/{fileName}";
 
     protected override IEnumerable<(string, string)> Read(string text, ContentFile file)
     {

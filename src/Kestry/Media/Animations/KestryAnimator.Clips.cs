@@ -8,7 +8,8 @@ public partial class KestryAnimator
     public const string RuntimeClipNameFormat = "Custom{0:D3}";
 
     private readonly Dictionary<string, Clip> _runtimeClips = [];
-    private readonly Dictionary<string, string> _runtimeTriggers = []; // names of the added clips, and of the placeholders that they replace
+    // Names of the added clips, and of the placeholders that they replace.
+    private readonly Dictionary<string, string> _runtimeTriggers = [];
     private OverrideController? _overrideController;
 
     public bool IsRuntimeControllerNull => _animator == null || _animator.Controller == null;
@@ -38,7 +39,8 @@ public partial class KestryAnimator
     public bool HasAnimationClip(Clip? animationClip) => animationClip != null && HasAnimation(animationClip.Name);
 
     /// <summary>In seconds; 0 if there is no such animation.</summary>
-    public float GetAnimationClipLength(string animationName) => FindByName(animationName, GetAnimationClips() ?? [])?.Length ?? 0;
+    public float GetAnimationClipLength(string animationName) =>
+        FindByName(animationName, GetAnimationClips() ?? [])?.Length ?? 0;
 
     public bool IsPlaying() => _isPlaying;
 
@@ -115,7 +117,8 @@ public partial class KestryAnimator
     {
         if (clip == null) return;
         Initialize();
-        if (_runtimeClips.ContainsKey(clip.Name)) throw new ArgumentException($"\"{clip.Name}\" has been added already", nameof(clip));
+        if (_runtimeClips.ContainsKey(clip.Name))
+            throw new ArgumentException($"\"{clip.Name}\" has been added already", nameof(clip));
         int capacity = (_overrideController?.Base?.Clips ?? []).Count(static baseClip => baseClip.Name.Contains(RuntimeClipNamePrefix, StringComparison.Ordinal));
         var slot = Enumerable.Range(0, capacity).Select(static number => string.Format(System.Globalization.CultureInfo.InvariantCulture, RuntimeClipNameFormat, number))
             .FirstOrDefault(name => !_runtimeTriggers.ContainsValue(name));

@@ -32,7 +32,8 @@ public partial class KestryAnimator : Subject
     private readonly Queue<(string Name, Dictionary<AnimationParameters, object?>? Parameters)> _queue = new();
     private readonly Dictionary<string, Action<string>?> _clipEndedCallbacks = [];
     private readonly Dictionary<AnimationParameters, object?> _defaultParameters = new() { [AnimationParameters.Queue] = true };
-    [Authored] private List<string>? _defaultNames;          // names of the idle animations; null until they are read from _defaultAnimations
+    // Names of the idle animations; null until they are read from _defaultAnimations.
+    [Authored] private List<string>? _defaultNames;
     private int _defaultIndex;
     private Animator? _animator;
     private Dictionary<AnimationParameters, object?>? _lastParameters;
@@ -43,7 +44,8 @@ public partial class KestryAnimator : Subject
     /// <summary>Plays an idle animation when the component is enabled, and whenever the queue is empty.</summary>
     [Authored] public bool PlayAutomatically { get; set; } = true;
 
-    private List<string> DefaultNames => _defaultNames ??= [.. _defaultAnimations.Where(static clip => clip != null).Select(static clip => clip!.Name)];
+    private List<string> DefaultNames =>
+        _defaultNames ??= [.. _defaultAnimations.Where(static clip => clip != null).Select(static clip => clip!.Name)];
     public List<Clip?> DefaultAnimations { get => _defaultAnimations; set => SetIdleAnimations(value); }
     /// <summary>Played before the idle animations, each time the object is activated.</summary>
     public Clip? OnEnabledAnimation { get => _onEnableAnimation; set => _onEnableAnimation = value; }
@@ -148,7 +150,8 @@ public partial class KestryAnimator : Subject
         // The callback has started another animation, which is replaced immediately. Report the end of the interrupted
         // animation here.
         Notify(OnAnimationEnded, replaced);
-        return TakeLastName();                               // the caller reports the end of the animation that the callback has started
+        // The caller reports the end of the animation that the callback has started.
+        return TakeLastName();
 
         string TakeLastName()
         {
@@ -257,15 +260,18 @@ public partial class KestryAnimator : Subject
                     Begin(ended, parameters, "");
                     return;
                 case WrapMode.PingPong:
-                    if (Speed > 0) SetPlaybackSpeed(-Speed); // changes only the speed of the animator, not _speed, so the next animation plays forwards
+                    // Changes only the speed of the animator, not _speed, so the next animation plays forwards.
+                    if (Speed > 0) SetPlaybackSpeed(-Speed);
                     return;
             }
         _isPlaying = false;
-        if (_clipEndedCallbacks.Remove(ended, out var callback) && callback is not null) Guard.Run(callback, ended, this);
+        if (_clipEndedCallbacks.Remove(ended, out var callback) && callback is not null)
+            Guard.Run(callback, ended, this);
         if (_isPlaying) return;                             // the callback has started another animation
         if (CurrentWrapMode != WrapMode.ClampForever) PlayNext();
         if (_isPlaying) return;
-        if (loops && CurrentWrapMode != WrapMode.Default) _animator!.Stop(); // the clip itself loops, so it would start again
+        // The clip itself loops, so it would start again.
+        if (loops && CurrentWrapMode != WrapMode.Default) _animator!.Stop();
         _lastAnimationName = "";
         Notify(OnAnimationEnded, ended);
     }

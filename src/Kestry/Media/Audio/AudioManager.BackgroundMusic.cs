@@ -22,7 +22,8 @@ public sealed partial class AudioManager
     /// <remarks>Does nothing if there is no current music.</remarks>
     public void ResetBackgroundMusic(string musicName)
     {
-        if (IsOther(MusicAudioSource1!) || IsOther(MusicAudioSource2!)) PlayMusic(musicName, true, _backgroundMusicVolume);
+        if (IsOther(MusicAudioSource1!) || IsOther(MusicAudioSource2!))
+            PlayMusic(musicName, true, _backgroundMusicVolume);
 
         bool IsOther(AudioSource source) => source.Clip is { } clip && clip.Name != musicName;
     }
@@ -63,7 +64,8 @@ public sealed partial class AudioManager
     /// <summary>Plays the introduction once, directly followed by the loop.</summary>
     /// <remarks>The loop is skipped if other music has been chosen by then.</remarks>
     /// <param name="loop">If null, the music stops after the introduction.</param>
-    public void PlayIntroduction(AudioClip introduction, AudioClip? loop, float volume) => PlayOnce(introduction, volume, true, new(loop, volume, false));
+    public void PlayIntroduction(AudioClip introduction, AudioClip? loop, float volume) =>
+        PlayOnce(introduction, volume, true, new(loop, volume, false));
 
     /// <summary>Interrupts the current music to play the clip once. The music starts again afterwards.</summary>
     public void PlayInterlude(AudioClip clip)

@@ -7,7 +7,8 @@ public sealed partial class AudioManager
     {
         var source = fadeParams.Source;
         if (source == null || source.Clip is null) yield break;
-        source.Volume = fadeParams.InitialVolume;            // set now, because the audio device plays the first samples before the next frame
+        // Set now, because the audio device plays the first samples before the next frame.
+        source.Volume = fadeParams.InitialVolume;
         if (fadeParams.StopOnEnd) source.PlayOneShot(source.Clip);
         else if (!source.IsPlaying) source.Play();           // a source that is already playing is not restarted
         for (float time = 0; Fade(fadeParams, ref time);) yield return null;

@@ -18,9 +18,11 @@ public sealed partial class AudioManager
 
     // ---- Play ----
 
-    public void PlayLoopingSFX(string sfxTag, AudioClip? loopClip, float volume, bool fadeIn = true) => PlayLoopingSFX(sfxTag, null, loopClip, null, volume, fadeIn);
+    public void PlayLoopingSFX(string sfxTag, AudioClip? loopClip, float volume, bool fadeIn = true) =>
+        PlayLoopingSFX(sfxTag, null, loopClip, null, volume, fadeIn);
     public void PlayLoopingSFX(string sfxTag, string path, float volume) => PlayLoopingSFX(sfxTag, path, volume, true);
-    public void PlayLoopingSFX(string sfxTag, string path, float volume, bool fadeIn) => PlayLoopingSFX(sfxTag, null, FindSFX(path), null, volume, fadeIn);
+    public void PlayLoopingSFX(string sfxTag, string path, float volume, bool fadeIn) =>
+        PlayLoopingSFX(sfxTag, null, FindSFX(path), null, volume, fadeIn);
     public void PlayLoopingSFX(string sfxTag, string? beginPath, string? loopPath, string? endPath, float volume = 1, bool fadeIn = false) =>
         PlayLoopingSFX(sfxTag, FindSFX(beginPath), FindSFX(loopPath), FindSFX(endPath), volume, fadeIn);
 
@@ -78,7 +80,8 @@ public sealed partial class AudioManager
     {
         if (!LoopingSFXs.TryGetValue(sfxTag, out var effect) || effect.IsEnding) return;
         effect.IsEnding = true;
-        if (fadeOut && IsPausedLoopingSFX) RemoveLoopingSFX(sfxTag);             // removed immediately, because paused effects can't fade out
+        // Removed immediately, because paused effects can't fade out.
+        if (fadeOut && IsPausedLoopingSFX) RemoveLoopingSFX(sfxTag);
         else if (fadeOut && !IsSFXMuted) StartLoopingSFXCoroutine(sfxTag, SFXFadeOut(new(sfxTag, effect.LoopAudioSource, effect.LoopAudioSource!.Volume, 0, true)));
         else
         {

@@ -5,7 +5,8 @@ namespace Kestry.Audio;
 public sealed partial class AudioManager
 {
     private MusicChannel _first = null!, _second = null!, _uiMusic = null!;
-    private float? _pieceVolume;                             // volume that was requested for the current piece; null stands for _musicVolume
+    // Volume that was requested for the current piece; null stands for _musicVolume.
+    private float? _pieceVolume;
 
     public AudioSource? MusicAudioSource1 => _first?.Source;
     public AudioSource? MusicAudioSource2 => _second?.Source;
@@ -51,7 +52,8 @@ public sealed partial class AudioManager
     public void PlayMusic(string path) => PlayMusic(path, true, _musicVolume);
     public void PlayMusic(string path, float volume) => PlayMusic(path, true, volume);
     public void PlayMusic(string path, bool crossFade) => PlayMusic(path, crossFade, _musicVolume);
-    public void PlayMusic(string path, bool crossFade, float volume) => PlayMusic(FindMusic(path), crossFade, volume, false);
+    public void PlayMusic(string path, bool crossFade, float volume) =>
+        PlayMusic(FindMusic(path), crossFade, volume, false);
 
     /// <summary>If the clip is already playing, it continues undisturbed.</summary>
     /// <remarks>If it is fading out, it starts again.</remarks>
@@ -191,8 +193,10 @@ public sealed partial class AudioManager
 
     public void DisableMusicLowPassFilter() => _first.Filter.Enabled = _second.Filter.Enabled = false;
 
-    public void EnableUIMusicLowPassFilter(float cutoffFrequency = 5000, float lowpassResonanceQ = 1) => Enable(_uiMusic.Filter, cutoffFrequency, lowpassResonanceQ);
+    public void EnableUIMusicLowPassFilter(float cutoffFrequency = 5000, float lowpassResonanceQ = 1) =>
+        Enable(_uiMusic.Filter, cutoffFrequency, lowpassResonanceQ);
     public void DisableUIMusicLowPassFilter() => _uiMusic.Filter.Enabled = false;
 
-    private static void Enable(LowPass filter, float cutoff, float resonance) => (filter.Cutoff, filter.Resonance, filter.Enabled) = (cutoff, resonance, true);
+    private static void Enable(LowPass filter, float cutoff, float resonance) =>
+        (filter.Cutoff, filter.Resonance, filter.Enabled) = (cutoff, resonance, true);
 }

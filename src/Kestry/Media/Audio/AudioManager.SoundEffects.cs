@@ -56,7 +56,8 @@ public sealed partial class AudioManager
         if (paths.Length > 0) PlaySFX(Dice.Pick(paths), localized, delay);
     }
 
-    public bool IsSFXPlaying(AudioClip? audioClip) => _sfxAudioSourceList.Exists(source => source.Clip == audioClip && source.IsPlaying);
+    public bool IsSFXPlaying(AudioClip? audioClip) =>
+        _sfxAudioSourceList.Exists(source => source.Clip == audioClip && source.IsPlaying);
 
     public void StopSFX(AudioClip? audioClip)
     {
@@ -94,7 +95,8 @@ public sealed partial class AudioManager
     public void PlayUISFX(AudioClip? audioClip, bool playOneShot = true)
     {
         if (audioClip is null) return;
-        ResumeUISFX();                                       // the player expects to hear each button press, even after PauseUISFX
+        // The player expects to hear each button press, even after PauseUISFX.
+        ResumeUISFX();
         if (AudioPause.IsPaused(Sounds.Buttons)) return;
         _uisfxAudioSource!.Clip = audioClip;
         if (playOneShot) _uisfxAudioSource.PlayOneShot(audioClip);
@@ -134,7 +136,8 @@ public sealed partial class AudioManager
     {
         ArgumentNullException.ThrowIfNull(pathFormat);
         foreach (var locale in GetFallbackLocaleIdentifiers())
-            if (Resources.Load<T>(pathFormat.Replace("{0}", locale, StringComparison.Ordinal)) is { } found) return found;
+            if (Resources.Load<T>(pathFormat.Replace("{0}", locale, StringComparison.Ordinal)) is { } found)
+                return found;
         return null;
     }
 

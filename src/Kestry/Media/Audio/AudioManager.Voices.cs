@@ -31,7 +31,8 @@ public sealed partial class AudioManager
     /// <summary>Plays the clip and unloads it as soon as it has ended.</summary>
     public void PlayVOSFX(AddressableAudioClip? audioClip) => PlayVoice(audioClip?.Audio, _vosfxVolume, audioClip);
     public void PlayVOSFX(AudioClip? audioClip) => PlayVOSFX(audioClip, 1);
-    public void PlayVOSFX(AudioClip? audioClip, float volumeFactor) => PlayVoice(audioClip, _vosfxVolume * volumeFactor, null);
+    public void PlayVOSFX(AudioClip? audioClip, float volumeFactor) =>
+        PlayVoice(audioClip, _vosfxVolume * volumeFactor, null);
 
     public void StopVOSFX() => StopVOSFX(false);
 
@@ -39,7 +40,8 @@ public sealed partial class AudioManager
     public void StopVOSFX(bool fadeOut)
     {
         StopVoice();
-        if (_isRaisingComplete) return;                      // called by a VOSFXComplete handler that plays the next clip: don't raise the event again
+        // Called by a VOSFXComplete handler that plays the next clip: don't raise the event again.
+        if (_isRaisingComplete) return;
         _isRaisingComplete = true;
         Guard.CallEach(VOSFXComplete, static handler => handler());
         _isRaisingComplete = false;
@@ -65,9 +67,11 @@ public sealed partial class AudioManager
     /// </remarks>
     private void PlayVoice(AudioClip? clip, float volume, AddressableAudioClip? addressable)
     {
-        if (clip is null && _vosfxAudioSource!.IsPlayingOrPaused) return;               // VOSFXComplete will be called when the current clip ends
+        // VOSFXComplete will be called when the current clip ends.
+        if (clip is null && _vosfxAudioSource!.IsPlayingOrPaused) return;
         StopVOSFX(false);
-        StopVoice();                                         // a VOSFXComplete handler may have started another clip in the meantime
+        // A VOSFXComplete handler may have started another clip in the meantime.
+        StopVoice();
         (_vosfxAudioSource!.Clip, _vosfxAudioSource.Volume) = (clip, volume);
         if (IsVOEnabled) _vosfxAudioSource.Play();
         _addressableVOSFX = addressable;

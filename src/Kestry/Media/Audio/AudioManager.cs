@@ -15,7 +15,8 @@ public sealed partial class AudioManager : Component
 
     private static readonly object s_focusLoss = new();
     private static AudioManager? s_instance;
-    private static bool s_isDestroyed;                       // prevents Instance from creating a new manager when other objects use it during their cleanup
+    // Prevents Instance from creating a new manager when other objects use it during their cleanup.
+    private static bool s_isDestroyed;
 
     [Authored] private float _defaultFadeTime = 1, _fadeTime = 1;
     /// <summary>
@@ -145,7 +146,8 @@ public sealed partial class AudioManager : Component
         {
             field = value;
             AudioOutput.IsHeardInBackground = !value;
-            if (value && App.IsFocused) AudioPause.Release(s_focusLoss);              // the app may have regained focus while this property was false
+            // The app may have regained focus while this property was false.
+            if (value && App.IsFocused) AudioPause.Release(s_focusLoss);
         }
     }
 

@@ -40,9 +40,11 @@ public static class AudioPause
 
     /// <summary>Pauses these sounds in addition to those that the owner has already paused.</summary>
     /// <remarks>Pausing the same sounds twice has no effect.</remarks>
-    public static void Request(object owner, Sounds sounds) => SetRequest(owner, s_requests.GetValueOrDefault(owner) | sounds);
+    public static void Request(object owner, Sounds sounds) =>
+        SetRequest(owner, s_requests.GetValueOrDefault(owner) | sounds);
 
-    public static void Release(object owner, Sounds sounds = Sounds.All) => SetRequest(owner, s_requests.GetValueOrDefault(owner) & ~sounds);
+    public static void Release(object owner, Sounds sounds = Sounds.All) =>
+        SetRequest(owner, s_requests.GetValueOrDefault(owner) & ~sounds);
 
     public static bool IsPaused(Sounds kind)
     {

@@ -18,7 +18,8 @@ public sealed class AudioRouteListener : Component
     static AudioRouteListener() => Statics.Resetting += static () => s_instance = null;
 
     public static bool IsInstanceNull => s_instance == null;
-    public static AudioRouteListener Instance => IsInstanceNull ? s_instance = Objects.New(nameof(AudioRouteListener)).Add<AudioRouteListener>() : s_instance!;
+    public static AudioRouteListener Instance =>
+        IsInstanceNull ? s_instance = Objects.New(nameof(AudioRouteListener)).Add<AudioRouteListener>() : s_instance!;
 
     public string CurrentAudioRoute { get; private set; } = "Unknown";
 

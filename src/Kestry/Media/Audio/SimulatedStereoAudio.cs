@@ -6,7 +6,8 @@ public sealed class SimulatedStereoAudio : Component, IAudioFilter
 {
     [Authored] private bool _isEnabled = true;
 
-    public float[]? Buffer;                                  // the samples of the previous call of Process, before the effect was applied to them
+    // The samples of the previous call of Process, before the effect was applied to them.
+    public float[]? Buffer;
     public float[]? TempBuffer;
 
     public bool IsEnabled { get => _isEnabled; set => _isEnabled = value; }

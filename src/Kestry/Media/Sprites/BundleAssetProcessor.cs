@@ -23,5 +23,6 @@ public sealed class BundleAssetProcessor : IAssetProcessor
 public static class AssetBundleExtensions
 {
     /// <summary>Returns null if the bundle has no sprite atlas with this name.</summary>
-    public static KestrySpriteAtlasData? LoadAtlasData(this Bundle bundle, string name) => bundle.Load<SceneObject>(name)?.Get<KestrySpriteAtlasData>();
+    public static KestrySpriteAtlasData? LoadAtlasData(this Bundle bundle, string name) =>
+        bundle.Load<SceneObject>(name)?.Get<KestrySpriteAtlasData>();
 }

@@ -44,7 +44,8 @@ public class KestryAnimatedSprite : KestrySprite
     public bool PlayAutomaticallyOnStart { get => _playAutomaticallyOnStart; set => _playAutomaticallyOnStart = value; }
     public bool PlayReverseOnStart { get => _playReverseOnStart; set => _playReverseOnStart = value; }
     public KestrySpriteAnimationClip? CurrentClip { get; private set; }
-    public KestrySpriteAnimationWrapMode AnimationWrapMode => CurrentClip?.CurrentWrapMode ?? KestrySpriteAnimationWrapMode.Once;
+    public KestrySpriteAnimationWrapMode AnimationWrapMode =>
+        CurrentClip?.CurrentWrapMode ?? KestrySpriteAnimationWrapMode.Once;
     public bool IsPlaying => CurrentClip is not null && _currentBehaviour is { IsPaused: false, CurrentClip: not null };
     public bool IsReverse => CurrentClip is not null && _currentBehaviour is { IsReversed: true };
     public bool IsUsingCustomBehaviour { get; private set; }
@@ -67,9 +68,11 @@ public class KestryAnimatedSprite : KestrySprite
     // ---- Playing ----
 
     public void Play(int clipId, bool playInReverse = false) => Play(clipId, 0, playInReverse);
-    public void Play(string name, bool playInReverse = false) => Play(_animationData?.GetClipIdByName(name) ?? -1, 0, playInReverse);
+    public void Play(string name, bool playInReverse = false) =>
+        Play(_animationData?.GetClipIdByName(name) ?? -1, 0, playInReverse);
     public void PlayFromFrame(int clipId, int frame, bool playInReverse = false) => Play(clipId, frame, playInReverse);
-    public void PlayFromFrame(string name, int frame, bool playInReverse = false) => Play(_animationData?.GetClipIdByName(name) ?? -1, frame, playInReverse);
+    public void PlayFromFrame(string name, int frame, bool playInReverse = false) =>
+        Play(_animationData?.GetClipIdByName(name) ?? -1, frame, playInReverse);
 
     /// <summary>
     /// If there is no such clip, the events for its start and end are raised anyway, so that no code waits for them
@@ -108,7 +111,8 @@ public class KestryAnimatedSprite : KestrySprite
     /// <summary>Jumps to a position in the clip, from 0 (start) to 1 (end).</summary>
     public void SetRatio(float ratio)
     {
-        if (_currentBehaviour is not null && CurrentClip is not null) _currentBehaviour.ClipTime = Math.Clamp(ratio, 0, 1) * CurrentClip.ClipFrames.Count;
+        if (_currentBehaviour is not null && CurrentClip is not null)
+            _currentBehaviour.ClipTime = Math.Clamp(ratio, 0, 1) * CurrentClip.ClipFrames.Count;
     }
 
     public void TriggerFrameEvent(int frameIndex)

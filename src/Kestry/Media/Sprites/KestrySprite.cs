@@ -31,7 +31,8 @@ public class KestrySprite : Component
     private AtlasDataResolution? _resolution;
     private MeshRenderer? _meshRenderer;
     private Bundle? _materialBundle;
-    private bool _mustReleaseMaterial;                      // true if the material was loaded from the content system by its key
+    // True if the material was loaded from the content system by its key.
+    private bool _mustReleaseMaterial;
 
     static KestrySprite() => Statics.Resetting += static () =>
     {
@@ -292,7 +293,8 @@ public class KestrySprite : Component
         _mesh.Vertices = data.Vertices;
         _mesh.Uv = data.Uvs;
         _mesh.Triangles = data.Indices;
-        if (_useVertexColor && _meshColors?.Length != data.Vertices.Length) _meshColors = new Color32[data.Vertices.Length];
+        if (_useVertexColor && _meshColors?.Length != data.Vertices.Length)
+            _meshColors = new Color32[data.Vertices.Length];
         UpdateColors();
         if (checkForOriginalMaterial) UsingOriginalMaterial = IsCurrentMaterialOriginal();
         UpdateMaterial();
@@ -301,7 +303,8 @@ public class KestrySprite : Component
     protected virtual void PreBuild()
     {
         if (_atlasData == null) return;
-        if (_atlasData.SpriteCount > 0 && !_atlasData.Sprites.Contains(_currentSprite)) _currentSprite = _atlasData.Sprites[GetSpriteIdFromName(_currentSprite)];
+        if (_atlasData.SpriteCount > 0 && !_atlasData.Sprites.Contains(_currentSprite))
+            _currentSprite = _atlasData.Sprites[GetSpriteIdFromName(_currentSprite)];
         CurrentSpriteData = Resolution?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite);
     }
 
@@ -317,7 +320,8 @@ public class KestrySprite : Component
     protected virtual void UpdateMaterial()
     {
         if (GetMaterial(CurrentSpriteData!.Material) is not { } atlasMaterial || ReferenceEquals(MeshRenderer.SharedMaterial, atlasMaterial)) return;
-        if (UsingOriginalMaterial || MeshRenderer.SharedMaterial is not { } custom) MeshRenderer.SharedMaterial = atlasMaterial;
+        if (UsingOriginalMaterial || MeshRenderer.SharedMaterial is not { } custom)
+            MeshRenderer.SharedMaterial = atlasMaterial;
         // Material, unlike SharedMaterial, is this renderer's own copy, so other renderers keep their texture.
         else if (custom.MainTexture != atlasMaterial.MainTexture) MeshRenderer.Material!.MainTexture = atlasMaterial.MainTexture;
     }

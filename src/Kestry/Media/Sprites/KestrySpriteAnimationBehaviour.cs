@@ -76,7 +76,8 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
         // events of all frames except frame 5.
         int steps = nextFrame - from + (nextFrame < from ? count : 0), playbackId = _playbackId;
         for (int i = 1; i <= steps && playbackId == _playbackId; i++)
-            if ((from + i) % count is >= 0 and var index && clip.ClipFrames[index].TriggerEvent) AnimatedSprite.TriggerFrameEvent(index);
+            if ((from + i) % count is >= 0 and var index && clip.ClipFrames[index].TriggerEvent)
+                AnimatedSprite.TriggerFrameEvent(index);
     }
 }
 

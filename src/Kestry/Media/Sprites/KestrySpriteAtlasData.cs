@@ -27,8 +27,10 @@ public class KestrySpriteAtlasData : Component, IFromBundle
     public List<LegacySpriteData> LegacySpriteDataList => _spriteDataList;
     public List<SpriteData> SpriteDataList => GetCurrentResolutionSpriteDatas();
 
-    public SpriteData GetSpriteDataByIndex(int index) => _resolutions.Count == 0 ? new() : GetSpriteDataByIndex(_resolutions[^1], index);
-    public SpriteData GetSpriteDataByIndex(AtlasDataResolution resolution, int index) => resolution.SpriteDataList[_sprites[index]];
+    public SpriteData GetSpriteDataByIndex(int index) =>
+        _resolutions.Count == 0 ? new() : GetSpriteDataByIndex(_resolutions[^1], index);
+    public SpriteData GetSpriteDataByIndex(AtlasDataResolution resolution, int index) =>
+        resolution.SpriteDataList[_sprites[index]];
 
     public virtual SpriteData GetCurrentResolutionSpriteDataByIndex(int index)
     {
@@ -37,7 +39,8 @@ public class KestrySpriteAtlasData : Component, IFromBundle
         return GetSpriteDataByIndex(_resolutions[_currentResolutionIndex], index);
     }
 
-    public virtual List<SpriteData> GetCurrentResolutionSpriteDatas() => _resolutions.Count == 0 ? [] : _resolutions[GetCurrentResolutionIndex()].SpriteDataList.Values;
+    public virtual List<SpriteData> GetCurrentResolutionSpriteDatas() =>
+        _resolutions.Count == 0 ? [] : _resolutions[GetCurrentResolutionIndex()].SpriteDataList.Values;
 
     public virtual int GetCurrentResolutionIndex()
     {

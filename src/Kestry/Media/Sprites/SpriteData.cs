@@ -82,7 +82,8 @@ public class AssetResolution : IComparable<AssetResolution>
     public int DicingSize { get => _dicingSize; set => _dicingSize = value > 1 ? value : _dicingSize; }
 
     public int CompareTo(AssetResolution? other) => other is null ? -1 : other.Scale.CompareTo(Scale);
-    public static bool operator ==(AssetResolution? a, AssetResolution? b) => a is null ? b is null : b is not null && a.Scale == b.Scale;
+    public static bool operator ==(AssetResolution? a, AssetResolution? b) =>
+        a is null ? b is null : b is not null && a.Scale == b.Scale;
     public static bool operator !=(AssetResolution? a, AssetResolution? b) => !(a == b);
     public override bool Equals(object? other) => ReferenceEquals(this, other);
     public override int GetHashCode() => System.Runtime.CompilerServices.RuntimeHelpers.GetHashCode(this);

@@ -22,7 +22,8 @@ public class AddressableVoiceover : VoiceoverResource
     public string AudioClipPath { get; private set; } = "";
     public string LocaleID => _localeID;
 
-    public override bool Equals(VoiceoverResource? other) => other is AddressableVoiceover voiceover && base.Equals(other) && IsLocalized == voiceover.IsLocalized;
+    public override bool Equals(VoiceoverResource? other) =>
+        other is AddressableVoiceover voiceover && base.Equals(other) && IsLocalized == voiceover.IsLocalized;
 
     public override void OnStarted() { }
     public override void OnEnded() => Release();
@@ -64,7 +65,8 @@ public class AddressableVoiceover : VoiceoverResource
         catch (InvalidOperationException e)
         {
             Tracewell.LogFormat(nameof(AddressableVoiceover), "Voiceover {0} not found for locale {1}, checking fallbacks. Exception: {2}", Name, locale, e);
-            if (Home.At(path).FirstOrDefault(static file => file.Kind != ".ogg") is { } unusable) Log.WarnOnce($"{unusable} is not played, because voiceovers have to be .ogg files");
+            if (Home.At(path).FirstOrDefault(static file => file.Kind != ".ogg") is { } unusable)
+                Log.WarnOnce($"{unusable} is not played, because voiceovers have to be .ogg files");
             return false;
         }
     }

@@ -26,7 +26,8 @@ public sealed class ManagedVoiceover
     internal double DelayTime, PlaybackTime;
     internal bool IsDue, WasQueued;
 
-    internal ManagedVoiceover(VoiceoverResource resource, AudioSource? audioSource) => (Resource, AudioSource) = (resource, audioSource);
+    internal ManagedVoiceover(VoiceoverResource resource, AudioSource? audioSource) =>
+        (Resource, AudioSource) = (resource, audioSource);
 
     public float DelayDuration => Resource.DelayDuration;
     public float DisableDuration => Resource.DisableDuration;
@@ -47,9 +48,11 @@ public sealed class ManagedVoiceover
     {
         if (AudioSource == null || Resource.AudioClip is not { } clip) return;
         _audioClip = clip;
-        AudioSource.Clip = null;                            // resets the playback position, in case the same clip was paused before
+        // Resets the playback position, in case the same clip was paused before.
+        AudioSource.Clip = null;
         AudioSource.Clip = clip;
-        AudioSource.Group = null;                           // AudioPause pauses the default group, but only VoiceoverManager should pause voiceovers
+        // AudioPause pauses the default group, but only VoiceoverManager should pause voiceovers.
+        AudioSource.Group = null;
         AudioSource.Volume = AudioManager.IsInstanceNull || AudioManager.Instance.IsVOEnabled ? 1 : 0;
         AudioSource.PlayScheduled(AudioClock.Dsp + 1.0 / AudioClock.SampleRate);
         EndWithClip(clip);

@@ -27,7 +27,8 @@ public class Voiceover : VoiceoverResource
         _audioClipName = clip?.Name ?? "";
     }
 
-    public override bool Equals(VoiceoverResource? other) => other is Voiceover voiceover && base.Equals(other) && IsLocalized == voiceover.IsLocalized;
+    public override bool Equals(VoiceoverResource? other) =>
+        other is Voiceover voiceover && base.Equals(other) && IsLocalized == voiceover.IsLocalized;
 
     public override void OnStarted() { }
     public override void OnEnded() => Unload();
@@ -40,7 +41,8 @@ public class Voiceover : VoiceoverResource
         if (_isLocalized)
         {
             var locales = AudioManager.GetFallbackLocaleIdentifiers();
-            if (!locales.Contains(LocalizationKey) && LocalizationKey != LocaleOverride) (LocalizedAudioClip, LocalizationKey) = (null, "");
+            if (!locales.Contains(LocalizationKey) && LocalizationKey != LocaleOverride)
+                (LocalizedAudioClip, LocalizationKey) = (null, "");
             if (LocalizedAudioClip == null && !TryLoad(LocaleOverride))
                 foreach (var locale in locales)
                     if (TryLoad(locale)) break;

@@ -50,7 +50,8 @@ public abstract class VoiceoverResource : SettingsAsset
         && IsQueueable == other.IsQueueable && Priority == other.Priority;
 
     /// <summary>Compares by value, because callbacks receive a copy of the voiceover that was requested.</summary>
-    public static bool operator ==(VoiceoverResource? a, VoiceoverResource? b) => IsMissing(a) ? IsMissing(b) : !IsMissing(b) && a.Equals(b);
+    public static bool operator ==(VoiceoverResource? a, VoiceoverResource? b) =>
+        IsMissing(a) ? IsMissing(b) : !IsMissing(b) && a.Equals(b);
     public static bool operator !=(VoiceoverResource? a, VoiceoverResource? b) => !(a == b);
 
     /// <summary>Forgets which voiceovers have been played.</summary>

@@ -29,7 +29,8 @@ public class VoiceoverSequence : VoiceoverResourceCollection
 
     public override float PlaybackDuration => Current?.PlaybackDuration ?? 0;
 
-    public override bool Equals(VoiceoverResource? other) => other is VoiceoverSequence sequence && base.Equals(other) && IsLooping == sequence.IsLooping;
+    public override bool Equals(VoiceoverResource? other) =>
+        other is VoiceoverSequence sequence && base.Equals(other) && IsLooping == sequence.IsLooping;
 
     public override void OnStarted() { }
     public override void OnEnded() => Current?.OnEnded();

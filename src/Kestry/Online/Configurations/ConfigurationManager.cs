@@ -43,7 +43,8 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
 
     // ---- Reading ----
 
-    public T? GetValue<T>(string key, T? defaultValue) => _currentConfiguration is null ? defaultValue : _currentConfiguration.GetValue(key, defaultValue);
+    public T? GetValue<T>(string key, T? defaultValue) =>
+        _currentConfiguration is null ? defaultValue : _currentConfiguration.GetValue(key, defaultValue);
     public string? GetStringValue(string key, string? defaultValue) => GetValue(key, defaultValue);
     public int GetIntValue(string key, int defaultValue) => GetValue(key, defaultValue);
     public float GetFloatValue(string key, float defaultValue) => GetValue(key, defaultValue);
@@ -54,7 +55,8 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
 
     // ---- Developers' copy ----
 
-    public void UseCustomConfigFile(bool enabled) => _currentConfiguration = enabled ? _customConfiguration : _configuration;
+    public void UseCustomConfigFile(bool enabled) =>
+        _currentConfiguration = enabled ? _customConfiguration : _configuration;
     public void UpdateCustomFile(string json) => _currentConfiguration?.FromJsonString(json);
     public void ResetCustomConfigFile() => _customConfiguration?.FromJsonString(_configuration?.ToJsonString());
 
@@ -75,7 +77,8 @@ public sealed class ConfigurationManagerConfiguration : FilterableConfiguration
 {
     public override string Key => "Configurations";
 
-    public T? GetValue<T>(string key, T? defaultValue) => Configuration is null ? defaultValue : Configuration.Values.GetValue(key, defaultValue);
+    public T? GetValue<T>(string key, T? defaultValue) =>
+        Configuration is null ? defaultValue : Configuration.Values.GetValue(key, defaultValue);
 
     public string? ToJsonString() => Configuration?.ToJson();
     public void FromJsonString(string? json) => Configuration?.ParseFromString(json);

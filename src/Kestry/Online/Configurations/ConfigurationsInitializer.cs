@@ -7,7 +7,8 @@ namespace Kestry.Configurations.Initialization;
 /// <summary>Starts the client of the data server, and the configuration manager.</summary>
 public sealed class ConfigurationsInitializer : ModuleInitializer<ConfigurationsSettings>
 {
-    public override bool IsModuleInitialized => !DataServerClient.IsInstanceNull && !ConfigurationManager.IsInstanceNull;
+    public override bool IsModuleInitialized =>
+        !DataServerClient.IsInstanceNull && !ConfigurationManager.IsInstanceNull;
 
     protected override void InitializeModule()
     {

@@ -113,7 +113,8 @@ public abstract class DynamicConfiguration : SettingsAsset
             return;
         }
         _location = Location.DataServer;
-        if (!LoadFromJsonString(request.Data)) request.SetError(DataServerRequestError.Invalid, "the document can't be used");
+        if (!LoadFromJsonString(request.Data))
+            request.SetError(DataServerRequestError.Invalid, "the document can't be used");
         WarnIfMissing();
         DidReceiveDataFromServer = true;
         Guard.Raise(ServerResponseReceived, this);

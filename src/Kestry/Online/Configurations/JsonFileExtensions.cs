@@ -63,7 +63,8 @@ public static class JsonFileExtensions
     internal static string DescribeMismatch<T>(object? value, T? kept) =>
         $"{DescribeExpectation<T>(value)}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
 
-    private static string DescribeExpectation<T>(object? value) => $"is {KestryJson.JSONEncode(value)} and should be {DescribeType(typeof(T))}";
+    private static string DescribeExpectation<T>(object? value) =>
+        $"is {KestryJson.JSONEncode(value)} and should be {DescribeType(typeof(T))}";
 
     private static string DescribeType(Type type) => Type.GetTypeCode(Nullable.GetUnderlyingType(type) ?? type) switch
     {
@@ -76,7 +77,8 @@ public static class JsonFileExtensions
         _ => (type.IsAssignableTo(typeof(IDictionary)) ? "a table" : "a list") + (ElementTypeOf(type) is { } elementType ? $", each {DescribeType(elementType)}" : "")
     };
 
-    private static Type? ElementTypeOf(Type type) => type.GetElementType() ?? type.GetGenericArguments().LastOrDefault();
+    private static Type? ElementTypeOf(Type type) =>
+        type.GetElementType() ?? type.GetGenericArguments().LastOrDefault();
 
     /// <summary>Whether a value has to be rounded because an integer is expected.</summary>
     /// <remarks>For a list, whether this applies to any of its elements.</remarks>
@@ -97,7 +99,8 @@ public static class JsonFileExtensions
     private static bool AreEqual(Hashtable a, Hashtable b) => ReferenceEquals(a, b) || HasAllKeys(a, b) && HasAllKeys(b, a) && KeysOf(a).All(key => AreEqual(a[key], b[key]));
 
     private static bool HasAllKeys(Hashtable table, Hashtable other) => KeysOf(other).All(table.ContainsKey);
-    private static IEnumerable<object> KeysOf(Hashtable table) => table.Keys.Cast<object>().Where(static key => key is not DataServerClient.HashKey);
+    private static IEnumerable<object> KeysOf(Hashtable table) =>
+        table.Keys.Cast<object>().Where(static key => key is not DataServerClient.HashKey);
 
     private static object? CopyOf(object? value)
     {

@@ -66,7 +66,8 @@ public sealed class Metadata
 
     public void Load(Hashtable? content)
     {
-        if (content?[BlockKey] is Hashtable block && block[VersionKey] is string { Length: > 0 } text) SetVersion(Version.TryParse(text, out var version) ? version : new Version(0, 0, 0));
+        if (content?[BlockKey] is Hashtable block && block[VersionKey] is string { Length: > 0 } text)
+            SetVersion(Version.TryParse(text, out var version) ? version : new Version(0, 0, 0));
     }
 
     // ---- For tools that write documents ----
@@ -88,7 +89,8 @@ public sealed class Metadata
     /// <summary>Returns the name of the module that a configuration belongs to.</summary>
     public static string? GetModuleName(Type type)
     {
-        if (!type.IsSubclassOf(typeof(DynamicConfiguration))) throw new ArgumentException($"{type.Name} is not a subclass of {nameof(DynamicConfiguration)}.");
+        if (!type.IsSubclassOf(typeof(DynamicConfiguration)))
+            throw new ArgumentException($"{type.Name} is not a subclass of {nameof(DynamicConfiguration)}.");
         if (s_typeToModuleNameMap.TryGetValue(type.Name, out var name)) return name;
         Tracewell.LogErrorFormat(nameof(Metadata), "Unable to locate module name \"{0}\" in the type-to-module-name-map.", type.Name);
         return null;

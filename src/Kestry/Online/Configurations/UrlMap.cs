@@ -55,5 +55,6 @@ public sealed class TitledList
     public string Name { get; set; }
 
     public TitledList(string? name, ArrayList? entries) => (Name, Entries) = (name ?? "", entries ?? []);
-    public TitledList(Hashtable table) => (Name, Entries) = (table["Name"] as string ?? "", table["Entries"] as ArrayList);
+    public TitledList(Hashtable table) =>
+        (Name, Entries) = (table["Name"] as string ?? "", table["Entries"] as ArrayList);
 }

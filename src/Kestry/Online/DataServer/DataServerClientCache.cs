@@ -113,7 +113,8 @@ public sealed class DataServerClientCache
         Directory.Exists(FolderOf(key)) ? [.. Directory.GetDirectories(FolderOf(key)).Select(static folder => Path.GetFileName(folder))] : [];
 
     /// <summary>In bytes. -1 if it is unknown.</summary>
-    public static long GetAvailableFreeSpace(IHardwareService? service) => service?.GetDevice<IStorage>(0)?.AvailableFreeSpace ?? -1;
+    public static long GetAvailableFreeSpace(IHardwareService? service) =>
+        service?.GetDevice<IStorage>(0)?.AvailableFreeSpace ?? -1;
 
     private string Folder => Path.Combine(_path, App.Version);
     private string FolderOf(string key) => Path.Combine(Folder, NameOf(key));

@@ -24,7 +24,8 @@ public sealed class DataServerClientLocale
 
     public static bool IsUnknownCountryCode(string countryCode) => countryCode == CountryCodes.Unknown;
     public static bool IsGDPRComplianceRequired(string countryCode) => CountryCodes.GDPR.Contains(countryCode);
-    public static bool IsGdprComplianceRequired(IEnumerable<string> countryCodes) => countryCodes.Any(IsGDPRComplianceRequired);
+    public static bool IsGdprComplianceRequired(IEnumerable<string> countryCodes) =>
+        countryCodes.Any(IsGDPRComplianceRequired);
 
     private static string LoadCode(string code, string key)
     {

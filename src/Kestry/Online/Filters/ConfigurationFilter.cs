@@ -24,7 +24,8 @@ public abstract class ConfigurationFilter : IFilter
 
     public virtual Keys FilterKeys => _filterKeys;
 
-    public virtual void Process(FilterableConfiguration configuration, object? data) => configuration?.SetOverrides(GetOverrides(data as ArrayList));
+    public virtual void Process(FilterableConfiguration configuration, object? data) =>
+        configuration?.SetOverrides(GetOverrides(data as ArrayList));
 
     /// <summary>
     /// Has to read all conditions of the entry, even after one has failed: keys that are never read are reported as

@@ -91,7 +91,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
 
     /// <summary>Returns a value from the top level of a JSON document.</summary>
     /// <remarks>Null if the key does not exist, or if the value has another type.</remarks>
-    public static T? GetRootObject<T>(JsonFile? document, string key) where T : class => document is null ? null : document.Values.GetValue<T>(key);
+    public static T? GetRootObject<T>(JsonFile? document, string key) where T : class =>
+        document is null ? null : document.Values.GetValue<T>(key);
 
     /// <summary>Creates a filter. If there is no such type, logs an error and returns null.</summary>
     public static T? CreateInstance<T>(string? typeName, string? typeNamespace) where T : class, IFilter
@@ -132,7 +133,8 @@ public static class FilterStatusHandler
 
     static FilterStatusHandler() => Statics.Resetting += static () => s_onFiltersReloadRequired = null;
 
-    public static void RegisterCallback(Action callback) => s_onFiltersReloadRequired = s_onFiltersReloadRequired - callback + callback;
+    public static void RegisterCallback(Action callback) =>
+        s_onFiltersReloadRequired = s_onFiltersReloadRequired - callback + callback;
     public static void DeregisterCallback(Action callback) => s_onFiltersReloadRequired -= callback;
     public static void UpdateFilterStatuses() => Guard.Raise(s_onFiltersReloadRequired);
 }

@@ -18,7 +18,8 @@ public sealed class OSVersionFilter : ConfigurationFilter
         & IsValid(entry, "LessThan", IsLessThanValid) & IsValid(entry, "LessThanOrEqual", IsLessThanOrEqualToValid);
 
     /// <summary>Compares the versions as text: "11" does not match "11.0".</summary>
-    public static bool IsAnyValid(ArrayList? array) => array?.Cast<object?>().Any(static version => TextOf(version) == GetOSVersionNumber()) == true;
+    public static bool IsAnyValid(ArrayList? array) =>
+        array?.Cast<object?>().Any(static version => TextOf(version) == GetOSVersionNumber()) == true;
 
     public static bool IsGreaterThanValid(string target) => Compare(target) > 0;
     public static bool IsGreaterThanOrEqualToValid(string target) => Compare(target) >= 0;
@@ -29,17 +30,20 @@ public sealed class OSVersionFilter : ConfigurationFilter
     public static string GetOSVersionNumber()
     {
         var system = Device.OperatingSystem;
-        if (system.StartsWith(AndroidPrefix, StringComparison.Ordinal)) return system[AndroidPrefix.Length..].Split(' ')[0];
+        if (system.StartsWith(AndroidPrefix, StringComparison.Ordinal))
+            return system[AndroidPrefix.Length..].Split(' ')[0];
         return Array.Find(s_applePrefixes, prefix => system.StartsWith(prefix, StringComparison.Ordinal)) is { } apple ? system[apple.Length..] : system;
     }
 
-    public static Version? GetOSVersion() => Parse(GetOSVersionNumber(), "Unable to parse Hardware Manager OS version: {0}");
+    public static Version? GetOSVersion() =>
+        Parse(GetOSVersionNumber(), "Unable to parse Hardware Manager OS version: {0}");
     public static Version? ConvertTargetVersion(string text) => Parse(text, "Unable to parse target OS version: {0}");
 
     private static bool IsValid(Hashtable entry, string key, Func<string, bool> isValid) => !entry.ContainsKey(key) || TextOf(entry[key]) is { Length: > 0 } target && isValid(target);
 
     // An invalid version is lower than all others.
-    private static int Compare(string target) => Comparer<Version?>.Default.Compare(GetOSVersion(), ConvertTargetVersion(target));
+    private static int Compare(string target) =>
+        Comparer<Version?>.Default.Compare(GetOSVersion(), ConvertTargetVersion(target));
 
     private static Version? Parse(string text, string messageFormat)
     {

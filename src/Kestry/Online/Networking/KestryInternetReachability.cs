@@ -29,7 +29,8 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
     /// <remarks>The parameter is true if it is reachable now.</remarks>
     public static event Action<bool>? ReachabilityChanged;
 
-    public static bool IsInternetReachable => FailRate < Dice.Value && (s_isInternetReachable || NetworkReachability != Reachability.None);
+    public static bool IsInternetReachable =>
+        FailRate < Dice.Value && (s_isInternetReachable || NetworkReachability != Reachability.None);
 
     /// <summary>Probability from 0 to 1 with which <see cref="IsInternetReachable"/> returns false.</summary>
     public static float FailRate

@@ -47,7 +47,8 @@ public sealed class NetworkLatencyBenchmarkBehaviour : BenchmarkBehaviour
     protected override void Measure()
     {
         bool isWaiting = _completedPingCount < _attemptedPingCount;
-        if (isWaiting && (Clock.RealTime - _pingStartTime) * 1000 >= Settings.PingTimeout) Complete(_attemptedPingCount, Settings.PingTimeout);
+        if (isWaiting && (Clock.RealTime - _pingStartTime) * 1000 >= Settings.PingTimeout)
+            Complete(_attemptedPingCount, Settings.PingTimeout);
         if (_completedPingCount >= Settings.PingCount) End();
         else if (_completedPingCount == _attemptedPingCount)
         {

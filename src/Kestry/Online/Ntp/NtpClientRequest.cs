@@ -97,7 +97,8 @@ public sealed class NtpClientRequest
 
     // Only logs the error: the attempt to reach the time server continues until its timeout. Not logged as a warning,
     // because many devices have no internet connection.
-    private static void LogError(Exception e) => Log.Debug($"The time server can't be reached ({e.Message}), so the device's clock is used");
+    private static void LogError(Exception e) =>
+        Log.Debug($"The time server can't be reached ({e.Message}), so the device's clock is used");
 
     private void Fail()
     {

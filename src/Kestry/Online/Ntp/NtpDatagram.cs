@@ -26,7 +26,8 @@ public readonly struct NtpDatagram
     public NtpDatagram(byte[] bytes)
     {
         ArgumentNullException.ThrowIfNull(bytes);
-        if (bytes.Length != Length) throw new ArgumentException($"A datagram must have {Length} bytes, not {bytes.Length}.");
+        if (bytes.Length != Length)
+            throw new ArgumentException($"A datagram must have {Length} bytes, not {bytes.Length}.");
         Bytes = bytes;
     }
 

@@ -117,7 +117,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     public override void Initialize()
     {
         base.Initialize();
-        s_configuration = DynamicConfiguration.Create<ValidatedTimeConfiguration>(); // loads its document when the data server client starts
+        // Loads its document when the data server client starts.
+        s_configuration = DynamicConfiguration.Create<ValidatedTimeConfiguration>();
         _lastSecond = (int)Clock.RealTime;
         RegisterKeys();
         Refresh();
@@ -166,5 +167,6 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(key, text);
     }
 
-    private static string? Load(string key) => SaveManager.IsInstanceNull ? null : SaveManager.Instance.Load(key, (string?)null);
+    private static string? Load(string key) =>
+        SaveManager.IsInstanceNull ? null : SaveManager.Instance.Load(key, (string?)null);
 }

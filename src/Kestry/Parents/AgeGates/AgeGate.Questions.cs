@@ -79,7 +79,8 @@ public partial class AgeGate
             case AgeGateChallengeType.ExitGate: return new ExitGateChallenge(_ui, images);
             case AgeGateChallengeType.ExitShapeImage:
                 var exit = new ExitGateImageChallenge(_ui, images, ChallengeParameters);
-                if (Configuration is { ShowESRBLogoInExitGate: true }) ExitGateImageChallenge.SetShowESRBLogoInExitGate(_ui, true);
+                if (Configuration is { ShowESRBLogoInExitGate: true })
+                    ExitGateImageChallenge.SetShowESRBLogoInExitGate(_ui, true);
                 return exit;
             default: return new SequenceChallenge();
         }

@@ -127,7 +127,8 @@ public partial class AgeGate : Component
         keypad.ResetInputButtonReleased -= OnResetInputButtonReleased;
     }
 
-    private void OnConfigurationUpdated(AgeGateConfiguration? configuration) => Configuration = configuration ?? Configuration;
+    private void OnConfigurationUpdated(AgeGateConfiguration? configuration) =>
+        Configuration = configuration ?? Configuration;
 
     /// <summary>Moves the age gate to another layer, together with the canvas that contains it.</summary>
     private void ChangeLayer(string layer)

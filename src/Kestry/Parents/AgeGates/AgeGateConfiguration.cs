@@ -40,7 +40,8 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
     public IReadOnlyList<string> ExitGateImages { get; private set; } = s_defaultExitGateImages;
 
     /// <param name="location">The part of the game that opens the gate, in upper case.</param>
-    public AgeGateChallengeType GetLocationOverride(string location) => _overrides.GetValueOrDefault(location, AgeGateChallengeType);
+    public AgeGateChallengeType GetLocationOverride(string location) =>
+        _overrides.GetValueOrDefault(location, AgeGateChallengeType);
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
@@ -95,5 +96,6 @@ public static class AgeGateInitializer
     /// <summary>
     /// Loads the settings at this path, or creates default ones, and applies the remote configuration.
     /// </summary>
-    public static T Load<T>(string overrideResourcePath) where T : DynamicConfiguration => UI.KUIInitializer.Load<T>(overrideResourcePath);
+    public static T Load<T>(string overrideResourcePath) where T : DynamicConfiguration =>
+        UI.KUIInitializer.Load<T>(overrideResourcePath);
 }

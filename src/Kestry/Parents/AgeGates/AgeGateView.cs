@@ -114,7 +114,8 @@ public class AgeGateView : KUIView
             ["result"] = result.ToString(),
             ["type"] = $"{_ageGate?.CurrentChallengeType}",
             ["location"] = _firingLocation.Length > 0 ? _firingLocation : FromViewKey,
-            ["failedAttempts"] = (_ageGate?.Challenge?.AttemptsCount ?? 0).ToString(CultureInfo.InvariantCulture) // counts all answers, despite its name
+            // Counts all answers, despite its name.
+            ["failedAttempts"] = (_ageGate?.Challenge?.AttemptsCount ?? 0).ToString(CultureInfo.InvariantCulture)
         });
         Guard.Raise(_closed, result);
     }
@@ -136,7 +137,8 @@ public class AgeGateView : KUIView
 
         ApplyFlag(AgeGateParameters.SaveBirthYear, isSaved => _ageGate.SaveBirthYear = isSaved);
         ApplyFlag(AgeGateParameters.ShowResultMessage, isShown => _ageGate.ShowResultMessage = isShown);
-        if (parameters.TryGetValue(AgeGateParameters.ChallengeParameters, out var challengeParameters)) _ageGate.ChallengeParameters = challengeParameters as Dictionary<string, object?>;
+        if (parameters.TryGetValue(AgeGateParameters.ChallengeParameters, out var challengeParameters))
+            _ageGate.ChallengeParameters = challengeParameters as Dictionary<string, object?>;
         if (_ageGate.Labels is { } labels) labels.BottomTitle = AgeGateUtilities.GetLocalizedText(parameters.GetValueOrDefault(AgeGateParameters.NoteMessage) as string ?? "AGEGATE_LEAVING_APP");
 
         // Use the type of challenge that the caller requests, or else the one that is configured for the part of the
@@ -147,7 +149,8 @@ public class AgeGateView : KUIView
         _ageGate.ChooseChallenge();
         _ageGate.Enabled = true;
         // Set the number of attempts last, because each new challenge resets it.
-        if (parameters.GetValueOrDefault(AgeGateParameters.MaxAttempts) is int attempts and > 0) _ageGate.MaxRetryCount = attempts;
+        if (parameters.GetValueOrDefault(AgeGateParameters.MaxAttempts) is int attempts and > 0)
+            _ageGate.MaxRetryCount = attempts;
 
         void ApplyFlag(string key, Action<bool> set)
         {
@@ -199,7 +202,8 @@ public class AgeGateView : KUIView
         TriggerFlowAction(result == AgeGateChallengeResult.Success ? SuccessAction : CloseAction, new() { [AgeGateParameters.Parameter] = _parameter, [AgeGateParameters.Result] = result });
     }
 
-    public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters) => AgeGateBuilder.TriggerFlowAction(action, parameters);
+    public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters) =>
+        AgeGateBuilder.TriggerFlowAction(action, parameters);
 
     private void CountSuccess()
     {

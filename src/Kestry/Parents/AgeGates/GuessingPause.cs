@@ -7,10 +7,12 @@ internal static class GuessingPause
     // After wrong answers, there are pauses of 1, 5 and 25 seconds, and then of two minutes each: Growth is the factor
     // between them, and MaxPause is in seconds.
     private const double Growth = 5, MaxPause = 120;
-    private const double ForgetDelay = 600;                  // earlier wrong answers are forgotten this many seconds after the last pause
+    // Earlier wrong answers are forgotten this many seconds after the last pause.
+    private const double ForgetDelay = 600;
 
     private static int s_wrongAnswers;
-    private static double s_end;                             // shared by all age gates, so that the pause does not end when a gate is closed and opened again
+    // Shared by all age gates, so that the pause does not end when a gate is closed and opened again.
+    private static double s_end;
 
     static GuessingPause() => Statics.Resetting += static () => (s_wrongAnswers, s_end) = (0, 0);
 

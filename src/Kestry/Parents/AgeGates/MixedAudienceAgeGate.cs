@@ -63,7 +63,8 @@ public sealed class MixedAudienceAgeGate : AgeGate
     }
 
     /// <summary>Always asks for the age, whatever type was requested.</summary>
-    protected override AgeGateChallenge CreateChallenge(AgeGateChallengeType type) => base.CreateChallenge(AgeGateChallengeType.Age);
+    protected override AgeGateChallenge CreateChallenge(AgeGateChallengeType type) =>
+        base.CreateChallenge(AgeGateChallengeType.Age);
 
     // ---- Input ----
 
@@ -107,8 +108,10 @@ public sealed class MixedAudienceAgeGate : AgeGate
         ResetValidateButton();
     }
 
-    public void SetValidateButtonActive() => SetValidateButtonLook(_validatedUnpressedSprite, _validatedPressedSprite, _validatedPressedColor);
-    private void ResetValidateButton() => SetValidateButtonLook(_defaultUnpressedSprite, _defaultPressedSprite, _defaultUnpressedColor);
+    public void SetValidateButtonActive() =>
+        SetValidateButtonLook(_validatedUnpressedSprite, _validatedPressedSprite, _validatedPressedColor);
+    private void ResetValidateButton() =>
+        SetValidateButtonLook(_defaultUnpressedSprite, _defaultPressedSprite, _defaultUnpressedColor);
 
     private void SetValidateButtonLook(Sprite? unpressed, Sprite? pressed, Color color)
     {

@@ -23,7 +23,8 @@ public sealed class LegalPromptView : DialogPromptView
             SetupElements(popup.Links, _linksParent, _linksAnchor, _linkTemplate);
             if (_esrbLogo != null) _esrbLogo.SetActive(popup.ESRB.Show);
         }
-        base.OnViewLoaded(parameters);                       // create the links before this call, because it measures how much space they leave for the message
+        // Create the links before this call, because it measures how much space they leave for the message.
+        base.OnViewLoaded(parameters);
         _multiTouch = Input.MultiTouch;
     }
 
@@ -33,7 +34,8 @@ public sealed class LegalPromptView : DialogPromptView
         Input.MultiTouch = _multiTouch;
     }
 
-    protected override void OnCloseButtonReleased(IKUIButton button) => DialogBuilder.TriggerFlowAction(CloseAction, null);
+    protected override void OnCloseButtonReleased(IKUIButton button) =>
+        DialogBuilder.TriggerFlowAction(CloseAction, null);
 
     private static void SetupElements(IReadOnlyList<PopupItem> items, SceneObject? parent, Transform? anchor, SceneObject? template)
     {

@@ -22,7 +22,8 @@ public static class LegalRequirementsManager
     /// </summary>
     public static bool IsPopupPending => Configuration is not { IsFromServer: true } || ShouldShowPopup();
 
-    public static void Initialize() => Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");
+    public static void Initialize() =>
+        Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");
 
     public static bool ShouldShowPopup() => Configuration is { Enabled: true } popup && HasLocalizedString(popup.MessageKey) && ShouldShowCurrentPopup();
 
@@ -52,5 +53,6 @@ public sealed class LegalInitializer : ModuleInitializer
 
 public static class LegalPopupTelemetry
 {
-    public static void LogEvent(string name, Dictionary<string, string>? parameters = null) => KestryTelemetry.LogEvent(name, parameters, false);
+    public static void LogEvent(string name, Dictionary<string, string>? parameters = null) =>
+        KestryTelemetry.LogEvent(name, parameters, false);
 }

@@ -49,6 +49,7 @@ public sealed class RateThisAppConfiguration : FilterableConfiguration
         UseAgeGate = document.Read("UseAgeGate", true);
     }
 
-    private static string BuildUrl(string scheme, string host, string path) => host.Length > 0 ? $"{scheme}://{host}{path}" : "";
+    private static string BuildUrl(string scheme, string host, string path) =>
+        host.Length > 0 ? $"{scheme}://{host}{path}" : "";
     private static string CutBefore(char mark, string url) => url.IndexOf(mark) is > 0 and var end ? url[..end] : url;
 }

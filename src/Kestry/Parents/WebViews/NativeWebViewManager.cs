@@ -17,7 +17,8 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
     {
         base.Initialize();
         _configuration ??= DynamicConfiguration.Create<NativeWebViewConfiguration>();
-        CallbackHandler.Native.Clear();                      // removes callbacks that an earlier NativeWebViewManager has registered
+        // Removes callbacks that an earlier NativeWebViewManager has registered.
+        CallbackHandler.Native.Clear();
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.Close, OnClose);
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.Timeout, OnTimeout);
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.PageLoad, OnPageLoad);
@@ -28,8 +29,10 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
     /// <summary>Opens a page. If another page is still open, it is closed first.</summary>
     public void OpenNativeWebView(string url, params NativeWebViewOption?[]? options)
     {
-        while (_disabledEventSystems is not null) CloseNativeWebView();        // repeated, because the close callback of a page may open another page
-        CallbackHandler.User.Clear();                        // callbacks may be left from a page that could not be opened
+        // Repeated, because the close callback of a page may open another page.
+        while (_disabledEventSystems is not null) CloseNativeWebView();
+        // Callbacks may be left from a page that could not be opened.
+        CallbackHandler.User.Clear();
         NativeWebViewTelemetry.ReportOpened(url);
         foreach (var option in options ?? [])
             if (option is not null) Apply(option);
@@ -80,7 +83,8 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
 
     public void HandleWebViewCallback(string? callbackName)
     {
-        if (callbackName is not null && Enum.IsDefined(typeof(NativeWebViewCallbackKey), callbackName)) CallbackHandler.Native.Invoke(Enum.Parse<NativeWebViewCallbackKey>(callbackName));
+        if (callbackName is not null && Enum.IsDefined(typeof(NativeWebViewCallbackKey), callbackName))
+            CallbackHandler.Native.Invoke(Enum.Parse<NativeWebViewCallbackKey>(callbackName));
     }
 
     private void OnClose()

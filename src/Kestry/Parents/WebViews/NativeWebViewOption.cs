@@ -14,11 +14,14 @@ public sealed class NativeWebViewOption
     public NativeWebViewOptionType OptionType { get; }
     public object? OptionValue { get; }
 
-    private NativeWebViewOption(NativeWebViewOptionType type, object? value) => (OptionType, OptionValue) = (type, value);
+    private NativeWebViewOption(NativeWebViewOptionType type, object? value) =>
+        (OptionType, OptionValue) = (type, value);
 
     public static NativeWebViewOption OnClose(Action? callback) => new(NativeWebViewOptionType.CloseCallback, callback);
-    public static NativeWebViewOption OnTimeout(Action? callback) => new(NativeWebViewOptionType.TimeoutCallback, callback);
-    public static NativeWebViewOption OnPageLoad(Action? callback) => new(NativeWebViewOptionType.PageLoadedCallback, callback);
+    public static NativeWebViewOption OnTimeout(Action? callback) =>
+        new(NativeWebViewOptionType.TimeoutCallback, callback);
+    public static NativeWebViewOption OnPageLoad(Action? callback) =>
+        new(NativeWebViewOptionType.PageLoadedCallback, callback);
     public static NativeWebViewOption Javascript(string? source) => new(NativeWebViewOptionType.Javascript, source);
     public static NativeWebViewOption SetScrollable(bool flag) => new(NativeWebViewOptionType.IsScrollable, flag);
     public static NativeWebViewOption SetZoomable(bool flag) => new(NativeWebViewOptionType.IsZoomable, flag);

@@ -11,7 +11,8 @@ internal sealed class NativeWebViewWorker
     private const string LogTag = "NativeWebViewWorker(Android)";
 
     private string[] _whitelist = [], _blacklist = [];
-    private bool? _multiTouch;                              // the game's multi-touch setting, restored when the page is closed; null if no page is open
+    // The game's multi-touch setting, restored when the page is closed; null if no page is open.
+    private bool? _multiTouch;
 
     public void OpenURL(string url)
     {
@@ -51,19 +52,24 @@ internal sealed class NativeWebViewWorker
         return "";
     }
 
-    private static void LogNotImplemented(string method) => Tracewell.LogWarningFormat(LogTag, "Method {0} is not implemented on this platform", method);
+    private static void LogNotImplemented(string method) =>
+        Tracewell.LogWarningFormat(LogTag, "Method {0} is not implemented on this platform", method);
 
     private bool IsAllowed(string url)
     {
-        if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return true;      // an invalid address is passed on to App.OpenUrl, which logs an error
+        // An invalid address is passed on to App.OpenUrl, which logs an error.
+        if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return true;
         return _whitelist.Length > 0 ? Array.Exists(_whitelist, Covers) : !Array.Exists(_blacklist, Covers);
 
         bool Covers(string domain) => address.Host.Equals(domain, StringComparison.OrdinalIgnoreCase) || address.Host.EndsWith("." + domain, StringComparison.OrdinalIgnoreCase);
     }
 
-    private static string[] Split(string csv) => csv.Split(',', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
+    private static string[] Split(string csv) =>
+        csv.Split(',', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
 
-    private static void Report(NativeWebViewCallbackKey callback) => Send(nameof(NativeWebViewManager.HandleWebViewCallback), callback.ToString());
+    private static void Report(NativeWebViewCallbackKey callback) =>
+        Send(nameof(NativeWebViewManager.HandleWebViewCallback), callback.ToString());
 
-    private static void Send(string method, string? argument = null) => FrameLoop.Post(() => NativeWebViewManager.Instance.Object.Send(method, argument));
+    private static void Send(string method, string? argument = null) =>
+        FrameLoop.Post(() => NativeWebViewManager.Instance.Object.Send(method, argument));
 }

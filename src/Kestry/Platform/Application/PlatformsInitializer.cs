@@ -5,7 +5,8 @@ namespace Kestry.Platforms;
 
 public sealed class PlatformsInitializer : ModuleInitializer
 {
-    public override bool IsModuleInitialized => CoreServices.Get<IApplicationService>() is not null && CoreServices.Get<IPlatformService>() is not null;
+    public override bool IsModuleInitialized =>
+        CoreServices.Get<IApplicationService>() is not null && CoreServices.Get<IPlatformService>() is not null;
 
     protected override void InitializeModule()
     {

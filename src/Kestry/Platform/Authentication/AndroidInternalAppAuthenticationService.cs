@@ -13,7 +13,8 @@ public sealed class AndroidInternalAppAuthenticationService : IAuthenticationSer
 
     public void Refresh()
     {
-        if (AndroidAppSecurity.InstalledPackages is { } packages) IsAuthenticated = packages.Contains(InternalAppPackageId);
+        if (AndroidAppSecurity.InstalledPackages is { } packages)
+            IsAuthenticated = packages.Contains(InternalAppPackageId);
         Guard.Raise(Updated, this);
     }
 }

@@ -55,7 +55,8 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
 
     protected override void OnWake()
     {
-        if (_guid.Length == 0) _guid = $"Benchmark {_id}";     // the score is saved under this key, so the key must be the same at each launch
+        // The score is saved under this key, so the key must be the same at each launch.
+        if (_guid.Length == 0) _guid = $"Benchmark {_id}";
     }
 
     protected void OnStarted() => Guard.Raise(Started, this);

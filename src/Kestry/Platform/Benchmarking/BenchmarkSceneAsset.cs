@@ -37,7 +37,8 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
             behaviour.Started += _ => OnStarted();
             behaviour.Ended += benchmark => Score = benchmark.Score;
             yield return behaviour.RunToEnd(force: false, TimeoutSeconds);
-            (behaviour as BenchmarkBehaviour)?.End();        // if the benchmark is still running after the timeout, this saves its score so far
+            // If the benchmark is still running after the timeout, this saves its score so far.
+            (behaviour as BenchmarkBehaviour)?.End();
         }
         finally
         {

@@ -34,7 +34,8 @@ public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSett
     /// True if the benchmarks have not run with this graphics card and driver yet. Always false without a window,
     /// because the graphics card is not known then.
     /// </summary>
-    private static bool HasNewGraphicsCard => Device.GraphicsCard is { } card && Preferences.GetText(TestedCardKey) != $"{card}";
+    private static bool HasNewGraphicsCard =>
+        Device.GraphicsCard is { } card && Preferences.GetText(TestedCardKey) != $"{card}";
 
     public override bool IsModuleInitialized => CoreServices.Get<IBenchmarkingService>() is not null;
 

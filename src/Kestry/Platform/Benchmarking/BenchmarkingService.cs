@@ -4,7 +4,8 @@ namespace Kestry.Benchmarking;
 /// <remarks>Waits only a limited time for each, so that they cannot prevent the app from starting.</remarks>
 public sealed class BenchmarkingService : IBenchmarkingService
 {
-    private const float TimeoutSeconds = 90;               // longer than the timeout in BenchmarkSceneAsset, which needs some time to unload its scene
+    // Longer than the timeout in BenchmarkSceneAsset, which needs some time to unload its scene.
+    private const float TimeoutSeconds = 90;
 
     private readonly List<IBenchmark> _benchmarks = [];
     private readonly Dictionary<string, IBenchmark> _benchmarksByID = new(StringComparer.OrdinalIgnoreCase);

@@ -24,7 +24,8 @@ public sealed class BenchmarksSummary : Component
     public void Dismiss()
     {
         var callbacks = s_dismissed;
-        if (callbacks is null && Object.Scene == Scene.Active) App.Quit();      // the app was started with this scene, so there is no other scene to return to
+        // The app was started with this scene, so there is no other scene to return to.
+        if (callbacks is null && Object.Scene == Scene.Active) App.Quit();
         else if (Scene.ByName(SceneName) is { } scene) Scene.Unload(scene);
         s_dismissed = null;
         Guard.Raise(callbacks);

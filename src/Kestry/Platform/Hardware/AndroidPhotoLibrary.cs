@@ -15,7 +15,8 @@ public sealed class AndroidPhotoLibrary : IPhotoLibrary
         else Log.WarnOnce("This device has no gallery, so no photo can be picked");
     }
 
-    public void SetPhotoGalleryImageMaxQuality(PhotoGalleryImageQuality quality) => Phone.Current.PhotoQuality = quality;
+    public void SetPhotoGalleryImageMaxQuality(PhotoGalleryImageQuality quality) =>
+        Phone.Current.PhotoQuality = quality;
     public Texture? GetLastSelectedPhotoFromLibrary() => _photo;
 
     /// <summary>Can be called on any thread. The photo is available in the next frame.</summary>

@@ -3,7 +3,8 @@ namespace Kestry.Hardware;
 public sealed class GenericBattery : IBattery
 {
     public float Level => Device.BatteryLevel;
-    public BatteryStatus Status => Enum.TryParse<BatteryStatus>(Device.BatteryStatus, out var status) ? status : BatteryStatus.Unknown;
+    public BatteryStatus Status =>
+        Enum.TryParse<BatteryStatus>(Device.BatteryStatus, out var status) ? status : BatteryStatus.Unknown;
 }
 
 public sealed class GenericCompass : ICompass
@@ -37,7 +38,8 @@ public sealed class AndroidStorage : IStorage
         get
         {
             var folder = new DirectoryInfo(App.PersistentFolder);
-            while (!folder.Exists) folder = folder.Parent!;              // the folder is missing if the game is not allowed to create it
+            // The folder is missing if the game is not allowed to create it.
+            while (!folder.Exists) folder = folder.Parent!;
             return new(folder.FullName);
         }
     }

@@ -19,7 +19,8 @@ public sealed class GenericDisplay(Display display) : IDisplay
     public bool IsFullScreen { get => display.FullScreen; set => FullScreenMode = value ? FullScreenMode.FullScreenWindow : FullScreenMode.Windowed; }
     public bool IsLandscape => Orientation is ScreenOrientation.LandscapeLeft or ScreenOrientation.LandscapeRight;
     public bool IsMain => display == Display.Main;
-    public bool IsPortrait => Orientation is ScreenOrientation.Portrait or ScreenOrientation.PortraitUpsideDown && AspectRatio < 1;
+    public bool IsPortrait =>
+        Orientation is ScreenOrientation.Portrait or ScreenOrientation.PortraitUpsideDown && AspectRatio < 1;
     public float NativeAspectRatio => Ratio(display.SystemSize);
     public Vector2Int NativeResolution => ToInt(display.SystemSize);
     public ScreenOrientation Orientation => display.Orientation;

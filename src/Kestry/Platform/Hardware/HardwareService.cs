@@ -31,7 +31,8 @@ public sealed class HardwareService : IHardwareService
         return GetDevices<T>() is { } devices && index < devices.Count ? devices[index] : null;
     }
 
-    public IReadOnlyList<T?>? GetDevices<T>() where T : class, IHardwareDevice => _devices.GetValueOrDefault(typeof(T)) as IReadOnlyList<T?>;
+    public IReadOnlyList<T?>? GetDevices<T>() where T : class, IHardwareDevice =>
+        _devices.GetValueOrDefault(typeof(T)) as IReadOnlyList<T?>;
 
     private void Set<T>(params T[] devices) where T : class, IHardwareDevice => _devices[typeof(T)] = devices;
 

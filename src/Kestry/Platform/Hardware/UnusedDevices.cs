@@ -12,8 +12,10 @@ public sealed class GenericCpu : ICpu
 
     public int Count => Environment.ProcessorCount;
     /// <summary>In megahertz. 0 if the system does not report it.</summary>
-    public int Frequency => float.TryParse(ReadValue("cpu MHz"), CultureInfo.InvariantCulture, out float megahertz) ? (int)megahertz : 0;
-    public string Name => ReadValue("model name") ?? System.Runtime.InteropServices.RuntimeInformation.ProcessArchitecture.ToString();
+    public int Frequency =>
+        float.TryParse(ReadValue("cpu MHz"), CultureInfo.InvariantCulture, out float megahertz) ? (int)megahertz : 0;
+    public string Name =>
+        ReadValue("model name") ?? System.Runtime.InteropServices.RuntimeInformation.ProcessArchitecture.ToString();
 
     private static string? ReadValue(string name) =>
         File.Exists(InfoFile) ? File.ReadLines(InfoFile).FirstOrDefault(line => line.StartsWith(name, StringComparison.Ordinal))?.Split(':', 2)[^1].Trim() : null;

@@ -56,6 +56,8 @@ public sealed class Permissions : SingletonComponent<Permissions>
     /// Returns the status that the app has saved with <see cref="SetKestryStatus"/>. It can differ from the status in
     /// the operating system's settings.
     /// </summary>
-    public static PermissionStatusType GetKestryStatus(PermissionMediaType mediaType) => (PermissionStatusType)SaveManager.Instance.Load(mediaType + StatusSuffix, (int)PermissionStatusType.Unknown);
-    public static void SetKestryStatus(PermissionMediaType mediaType, PermissionStatusType statusType) => SaveManager.Instance.Save(mediaType + StatusSuffix, (int)statusType);
+    public static PermissionStatusType GetKestryStatus(PermissionMediaType mediaType) =>
+        (PermissionStatusType)SaveManager.Instance.Load(mediaType + StatusSuffix, (int)PermissionStatusType.Unknown);
+    public static void SetKestryStatus(PermissionMediaType mediaType, PermissionStatusType statusType) =>
+        SaveManager.Instance.Save(mediaType + StatusSuffix, (int)statusType);
 }

@@ -25,7 +25,8 @@ public sealed class AndroidUserDataProvider : IUserDataProvider
         GoogleBackupInterop.BackupDataChanged();
     }
 
-    public void LoadString(string key, Action<string>? loadComplete) => Guard.Raise(loadComplete, SaveManager.Instance.Load(key, "") ?? "");
+    public void LoadString(string key, Action<string>? loadComplete) =>
+        Guard.Raise(loadComplete, SaveManager.Instance.Load(key, "") ?? "");
 
     private static void AddToList(string listKey, string key)
     {
@@ -46,7 +47,8 @@ public sealed class AndroidUserDataProvider : IUserDataProvider
         UpdateEditTime();
     }
 
-    private static List<string> ReadList(string listKey) => [.. (SaveManager.Instance.Load(listKey, "") ?? "").Split(',', StringSplitOptions.RemoveEmptyEntries)];
+    private static List<string> ReadList(string listKey) =>
+        [.. (SaveManager.Instance.Load(listKey, "") ?? "").Split(',', StringSplitOptions.RemoveEmptyEntries)];
 
     private static void SaveList(string listKey, List<string> keys, string changed)
     {
@@ -55,5 +57,6 @@ public sealed class AndroidUserDataProvider : IUserDataProvider
         SaveManager.Instance.Save(listKey, list);
     }
 
-    private static void UpdateEditTime() => SaveManager.Instance.Save(LastEditTime, Clock.UtcNow.ToUnixTime().ToString(CultureInfo.InvariantCulture));
+    private static void UpdateEditTime() =>
+        SaveManager.Instance.Save(LastEditTime, Clock.UtcNow.ToUnixTime().ToString(CultureInfo.InvariantCulture));
 }

@@ -13,7 +13,8 @@ public static class DataSharing
     private static Action? s_waiting;
     private static double s_nextCheck;
 
-    static DataSharing() => Statics.Resetting += static () => (IsOnHold, s_waiting, s_nextCheck) = (static () => false, null, 0);
+    static DataSharing() =>
+        Statics.Resetting += static () => (IsOnHold, s_waiting, s_nextCheck) = (static () => false, null, 0);
 
     /// <summary>
     /// While this returns true, the data stays on the device. The game waits until a parent has confirmed the legal

@@ -24,7 +24,8 @@ public static class GoogleBackupInterop
     public static int RequestCount { get; private set; }
 
     public static void BackupDataChanged() => RequestCount++;
-    public static string LoadKestryTelemetrySharedPreferencesValue(string key) => s_values.GetValueOrDefault(key, NoValue);
+    public static string LoadKestryTelemetrySharedPreferencesValue(string key) =>
+        s_values.GetValueOrDefault(key, NoValue);
     public static void RemoveKestryTelemetrySharedPreferencesKey(string key) => s_values.Remove(key);
     public static void SaveKestryTelemetrySharedPreferencesValue(string key, string value) => s_values[key] = value;
 }

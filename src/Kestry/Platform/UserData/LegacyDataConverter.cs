@@ -27,7 +27,8 @@ public static class LegacyDataConverter
     {
         var saves = SaveManager.Instance;
         if (!saves.ContainsEncryptedKey(KestryUserData.PrivateIdKey)) return "";
-        var id = saves.Load(KestryUserData.PrivateIdKey, "") ?? "";          // an ID in the preferences takes precedence over the one in the save file
+        // An ID in the preferences takes precedence over the one in the save file.
+        var id = saves.Load(KestryUserData.PrivateIdKey, "") ?? "";
         saves.Remove(KestryUserData.PrivateIdKey);
         return Move(id, "the encrypted save file");
     }

@@ -19,7 +19,8 @@ public static class SavingHelper
     public static string Serialize<T>(T value)
     {
         var text = Convert.ToBase64String(s_serializer.ToBytes(value));
-        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // checks that the value can be loaded again: this throws if its type is not [Known]
+        // Checks that the value can be loaded again: this throws if its type is not [Known].
+        if (typeof(T) == typeof(object)) Deserialize<T>(text);
         return text;
     }
 
@@ -76,5 +77,6 @@ public static class SavingHelper
     /// <summary>Nullable values are stored like values of the underlying type.</summary>
     private static Type StoredTypeOf<T>() => Nullable.GetUnderlyingType(typeof(T)) ?? typeof(T);
 
-    private static bool IsSimple(Type type) => Type.GetTypeCode(type) != TypeCode.Object || type == typeof(Guid) || type == typeof(TimeSpan);
+    private static bool IsSimple(Type type) =>
+        Type.GetTypeCode(type) != TypeCode.Object || type == typeof(Guid) || type == typeof(TimeSpan);
 }

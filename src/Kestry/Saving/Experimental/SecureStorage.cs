@@ -111,7 +111,8 @@ public static class ISavingServiceExtensions
         foreach (var store in self.Stores)
         {
             if (store is null || store == secure || !store.ContainsKey(key)) continue;
-            secure.Set(key, store.Get<string>(key) ?? "");   // moves the value as text, which also preserves values that this version of the app cannot read
+            // Moves the value as text, which also preserves values that this version of the app cannot read.
+            secure.Set(key, store.Get<string>(key) ?? "");
             store.Remove(key);
         }
         if (secure.HasValue(key)) secure.AddKey(key);

@@ -132,5 +132,6 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
         Directory.CreateDirectory(folder);
     }
 
-    private static string Timestamp() => Clock.UtcNow.ToLocalTime().ToString("yyyy-MM-ddTHH-mm-ss", CultureInfo.InvariantCulture);
+    private static string Timestamp() =>
+        Clock.UtcNow.ToLocalTime().ToString("yyyy-MM-ddTHH-mm-ss", CultureInfo.InvariantCulture);
 }

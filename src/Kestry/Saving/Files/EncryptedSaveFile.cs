@@ -34,8 +34,10 @@ public class EncryptedSaveFile : ISaveFile
     // ---- Values ----
 
     public bool ContainsKey(string key) => _hashtable.ContainsKey(key);
-    public int Load(string key, int defaultValue) => int.TryParse(TextOf(key), CultureInfo.InvariantCulture, out int value) ? value : defaultValue;
-    public float Load(string key, float defaultValue) => float.TryParse(TextOf(key), CultureInfo.InvariantCulture, out float value) ? value : defaultValue;
+    public int Load(string key, int defaultValue) =>
+        int.TryParse(TextOf(key), CultureInfo.InvariantCulture, out int value) ? value : defaultValue;
+    public float Load(string key, float defaultValue) =>
+        float.TryParse(TextOf(key), CultureInfo.InvariantCulture, out float value) ? value : defaultValue;
     public string? Load(string key, string? defaultValue) => ContainsKey(key) ? TextOf(key) : defaultValue;
 
     public void Save(string key, object? value)
@@ -52,7 +54,8 @@ public class EncryptedSaveFile : ISaveFile
 
     public Hashtable CopyData() => new(_hashtable);
 
-    private string? TextOf(string key) => _hashtable[key] is { } value ? string.Create(CultureInfo.InvariantCulture, $"{value}") : null;
+    private string? TextOf(string key) =>
+        _hashtable[key] is { } value ? string.Create(CultureInfo.InvariantCulture, $"{value}") : null;
 
     // ---- The file ----
 
@@ -81,7 +84,8 @@ public class EncryptedSaveFile : ISaveFile
     private string ReadText()
     {
         var text = "";
-        if (File.Exists(FilePath)) Try(SavingTelemetryEventType.SaveFileReadException, () => text = File.ReadAllText(FilePath));
+        if (File.Exists(FilePath))
+            Try(SavingTelemetryEventType.SaveFileReadException, () => text = File.ReadAllText(FilePath));
         if (text.Length > 0 || AndroidFileStorage.GetExternalFilesPath() is not { } external) return text;
         var folder = Path.Combine(external, SaveManager.SaveFileDirectoryName);
         Try(SavingTelemetryEventType.SaveFileReadException, () => text = File.ReadAllText(Path.Combine(folder, _filename)));
@@ -91,19 +95,22 @@ public class EncryptedSaveFile : ISaveFile
 
     // ---- Hash file (not used by this app) ----
 
-    public bool WriteHashData(string text) => Try(SavingTelemetryEventType.HashWriteException, () => SafeFile.Write(HashPath, HashOf(text)));
+    public bool WriteHashData(string text) =>
+        Try(SavingTelemetryEventType.HashWriteException, () => SafeFile.Write(HashPath, HashOf(text)));
 
     public byte[]? ReadHashData()
     {
         byte[]? hash = null;
-        if (File.Exists(HashPath)) Try(SavingTelemetryEventType.HashReadException, () => hash = File.ReadAllBytes(HashPath));
+        if (File.Exists(HashPath))
+            Try(SavingTelemetryEventType.HashReadException, () => hash = File.ReadAllBytes(HashPath));
         return hash;
     }
 
     /// <summary>Formats a hash for display, such as "0F A0".</summary>
     public static string BytesToString(byte[] bytes) => BitConverter.ToString(bytes).Replace('-', ' ');
 
-    public static bool HashesAreEqual(byte[]? a, byte[]? b) => a is null || b is null ? a == b : a.AsSpan().SequenceEqual(b);
+    public static bool HashesAreEqual(byte[]? a, byte[]? b) =>
+        a is null || b is null ? a == b : a.AsSpan().SequenceEqual(b);
 
     /// <summary>
     /// Always true: the save files of earlier versions contain nothing that could be used to verify them.

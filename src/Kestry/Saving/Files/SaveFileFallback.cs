@@ -31,12 +31,14 @@ internal sealed class SaveFileFallback : ISaveFile
     /// <remarks>If the save file already has a value, keeps that one.</remarks>
     public static void MoveToFile(SignedSaveFile file, string key)
     {
-        if (EncryptedPlayerPrefs.GetValue(key) is not { } value) return; // always a string; the save file converts it when a number is loaded
+        // Always a string; the save file converts it when a number is loaded.
+        if (EncryptedPlayerPrefs.GetValue(key) is not { } value) return;
         // The preferences were only used while the save file was unusable and the player had to start over. So the
         // file's value is older, but has more progress.
         if (!file.ContainsKey(key)) file.Save(key, value);
         EncryptedPlayerPrefs.RemoveKey(key);
     }
 
-    private static T Get<T>(string key, T defaultValue) => IDictionaryExtensions.TryConvert(EncryptedPlayerPrefs.GetValue(key), out T? value) ? value! : defaultValue;
+    private static T Get<T>(string key, T defaultValue) =>
+        IDictionaryExtensions.TryConvert(EncryptedPlayerPrefs.GetValue(key), out T? value) ? value! : defaultValue;
 }

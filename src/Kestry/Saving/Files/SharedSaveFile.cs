@@ -81,7 +81,8 @@ internal static class SharedSaveFile
     {
         try
         {
-            App.KeepDeviceId();                              // the signature includes the device ID: if that is lost, the file can never be used again
+            // The signature includes the device ID: if that is lost, the file can never be used again.
+            App.KeepDeviceId();
             SafeFile.Write(path, bytes);
             SafeFile.Write(BackupOf(path), bytes);
             s_hasWriteFailed = false;
@@ -94,8 +95,10 @@ internal static class SharedSaveFile
         }
     }
 
-    private static void ReportFailure(Exception e) => SaveManagerTelemetry.LogException(LogType, SavingTelemetryEventType.SaveFileWriteException, e);
-    private static string BackupOf(string? path) => Path.ChangeExtension(path, SaveManager.SignedSaveFileBackupExtension)!;
+    private static void ReportFailure(Exception e) =>
+        SaveManagerTelemetry.LogException(LogType, SavingTelemetryEventType.SaveFileWriteException, e);
+    private static string BackupOf(string? path) =>
+        Path.ChangeExtension(path, SaveManager.SignedSaveFileBackupExtension)!;
 
     private static SignedSaveFile? TryLoad(string? path, string? backup = null)
     {

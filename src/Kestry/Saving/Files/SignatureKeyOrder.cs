@@ -23,5 +23,6 @@ internal static class SignatureKeyOrder
         return 0;
     }
 
-    private static int Rank(char character) => Order.IndexOf(character) is >= 0 and var index ? index : Order.Length + character;
+    private static int Rank(char character) =>
+        Order.IndexOf(character) is >= 0 and var index ? index : Order.Length + character;
 }

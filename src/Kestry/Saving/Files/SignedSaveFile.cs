@@ -109,9 +109,11 @@ public sealed class SignedSaveFile : ISaveFile
         }
     }
 
-    public float Load(string key, float defaultValue) => Data is { } data ? data.GetValue(key, defaultValue) : defaultValue;
+    public float Load(string key, float defaultValue) =>
+        Data is { } data ? data.GetValue(key, defaultValue) : defaultValue;
     public int Load(string key, int defaultValue) => Data is { } data ? data.GetValue(key, defaultValue) : defaultValue;
-    public string? Load(string key, string? defaultValue) => Data is { } data ? data.GetValue(key, defaultValue) : defaultValue;
+    public string? Load(string key, string? defaultValue) =>
+        Data is { } data ? data.GetValue(key, defaultValue) : defaultValue;
 
     // ---- The file ----
 
@@ -236,5 +238,6 @@ public sealed class SignedSaveFile : ISaveFile
     }
 
     private static string? GetSignedDataJson(Hashtable content) => DataOf(content)?.ToJson();
-    private static Hashtable? DataOf(Hashtable content) => (content[Format.Signed] as Hashtable)?[Format.Data] as Hashtable;
+    private static Hashtable? DataOf(Hashtable content) =>
+        (content[Format.Signed] as Hashtable)?[Format.Data] as Hashtable;
 }

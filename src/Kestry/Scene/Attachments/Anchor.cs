@@ -20,7 +20,8 @@ public sealed class Anchor : Component, IAnchor
 
     /// <summary>The authored ID. If there is none, the name of the object.</summary>
     public string ID => _id ?? Name;
-    [Authored] public List<IAttachment> Attachments { get; private set; } = [];       // copied with the object, so that a copied anchor has its own attachments
+    // Copied with the object, so that a copied anchor has its own attachments.
+    [Authored] public List<IAttachment> Attachments { get; private set; } = [];
 
     /// <summary>Makes the attachment's pivot a child of this anchor.</summary>
     /// <remarks>The local position and rotation of the pivot stay the same.</remarks>
@@ -99,6 +100,8 @@ public sealed class AnchorCollection : Component
         }
     }
 
-    private void OnAttachmentAdded(IAnchor anchor, IAttachment attachment) => Guard.Raise(AttachmentAdded, anchor, attachment);
-    private void OnAttachmentRemoved(IAnchor anchor, IAttachment attachment) => Guard.Raise(AttachmentRemoved, anchor, attachment);
+    private void OnAttachmentAdded(IAnchor anchor, IAttachment attachment) =>
+        Guard.Raise(AttachmentAdded, anchor, attachment);
+    private void OnAttachmentRemoved(IAnchor anchor, IAttachment attachment) =>
+        Guard.Raise(AttachmentRemoved, anchor, attachment);
 }

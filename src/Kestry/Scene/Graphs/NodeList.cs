@@ -72,7 +72,8 @@ public sealed class NodeList<T> : IList<Node<T>>
     {
         ArgumentOutOfRangeException.ThrowIfNegative(arrayIndex);
         ArgumentNullException.ThrowIfNull(array);
-        if (array.Length - arrayIndex < Count) throw new ArgumentException("The target array is too small.", nameof(arrayIndex));
+        if (array.Length - arrayIndex < Count)
+            throw new ArgumentException("The target array is too small.", nameof(arrayIndex));
         _items.CopyTo(array, arrayIndex);
     }
 

@@ -39,7 +39,8 @@ public class Hotspot : Component, IHotspot
     /// Enlarges the inner and the outer area for players who are already inside. In metres, added to the radius of a
     /// sphere or to the edge lengths of a box.
     /// </summary>
-    [Authored] private float _exitOffset = 1;                // prevents a player at the edge of an area from raising events all the time
+    // Prevents a player at the edge of an area from raising events all the time.
+    [Authored] private float _exitOffset = 1;
 
     private StateMachine? _stateMachine;
 

@@ -32,7 +32,8 @@ public abstract class HotspotState : State
         return s_players;
     }
 
-    protected bool IsInside(BoundingVolume volume, SceneObject player, float offset = 0) => volume.Refresh(HotspotTransform.Position, player.Transform, Vector3.Zero, offset);
+    protected bool IsInside(BoundingVolume volume, SceneObject player, float offset = 0) =>
+        volume.Refresh(HotspotTransform.Position, player.Transform, Vector3.Zero, offset);
 }
 
 /// <summary>No player is in the outer area.</summary>

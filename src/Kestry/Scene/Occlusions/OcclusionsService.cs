@@ -67,7 +67,8 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
             {
                 var occludable = _occludables[i];
                 CheckOcclusion(occludable, Observer.Position);
-                if (i < _occludables.Count && ReferenceEquals(_occludables[i], occludable)) i++;       // the object may have removed itself
+                // The object may have removed itself.
+                if (i < _occludables.Count && ReferenceEquals(_occludables[i], occludable)) i++;
             }
         foreach (var occluder in _activeOccluders)
             if (!_cachedOccluders.Contains(occluder)) occluder.OnOcclusionStarted();
@@ -85,7 +86,8 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
         catch (Exception e)
         {
             Log.Exception(e, occludable);
-            _occludables.Remove(occludable);                 // otherwise, the object would probably throw an exception in each frame
+            // Otherwise, the object would probably throw an exception in each frame.
+            _occludables.Remove(occludable);
             return;
         }
         if (count < HidingHits && occludable.IsOccluded) occludable.OnOcclusionEnded();

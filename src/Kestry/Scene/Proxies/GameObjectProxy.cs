@@ -32,8 +32,10 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
         _shown = Instance;
     }
 
-    protected override ActivatingState CreateActivatingState(string name) => new GameObjectActivatingState(name) { Proxy = this };
-    protected override DeactivatingState CreateDeactivatingState(string name) => new GameObjectDeactivatingState(name) { Proxy = this };
+    protected override ActivatingState CreateActivatingState(string name) =>
+        new GameObjectActivatingState(name) { Proxy = this };
+    protected override DeactivatingState CreateDeactivatingState(string name) =>
+        new GameObjectDeactivatingState(name) { Proxy = this };
 
     protected override LoadingAssetsState CreateLoadingAssetsState(string name)
     {

@@ -115,7 +115,8 @@ public abstract class ObjectProxy : Component
     /// <summary>Moves the proxy to the current position of its instance.</summary>
     public virtual void UpdateProxyPosition() { }
 
-    public BoundingSphere CreateBoundingSphere() => new(Transform.Position + Bounds.Center, GetMaxComponent(Bounds.Extents));
+    public BoundingSphere CreateBoundingSphere() =>
+        new(Transform.Position + Bounds.Center, GetMaxComponent(Bounds.Extents));
 
     public static float GetMaxComponent(Vector3 vector) => Math.Max(vector.X, Math.Max(vector.Y, vector.Z));
 

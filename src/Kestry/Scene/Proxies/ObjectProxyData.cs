@@ -44,5 +44,6 @@ public class ObjectProxyData
 
     public static string GetFilePath(SerializableGuid id) => Path.Combine(Folder, id + FileExtension);
     /// <summary>Returns the paths of the save files of all proxies, including those in other stages.</summary>
-    public static string[] GetFiles() => Directory.Exists(Folder) ? Directory.GetFiles(Folder, "*" + FileExtension) : [];
+    public static string[] GetFiles() =>
+        Directory.Exists(Folder) ? Directory.GetFiles(Folder, "*" + FileExtension) : [];
 }

@@ -129,13 +129,15 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         Initialize();
         SetSaveData();
         Enqueue(_savingDataState!);
-        if (IsQueued(_savingDataState) && MayWriteData) RecordFiles.Write(path, _data);      // write the data now, in case the app quits while the request to save is still queued
+        // Write the data now, in case the app quits while the request to save is still queued.
+        if (IsQueued(_savingDataState) && MayWriteData) RecordFiles.Write(path, _data);
     }
 
     public override void DeleteData(string path)
     {
         ArgumentNullException.ThrowIfNull(path);
-        if (_savingDataState is not null) _stateQueue.Remove(_savingDataState);              // otherwise, a queued request to save would create the file again after it has been deleted
+        // Otherwise, a queued request to save would create the file again after it has been deleted.
+        if (_savingDataState is not null) _stateQueue.Remove(_savingDataState);
         Scribe.Delete(path);
     }
 
@@ -208,8 +210,10 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     protected virtual IdleState CreateIdleState(string name) => new(name);
     protected virtual DeactivatingState CreateDeactivatingState(string name) => new(name);
     protected virtual LoadingAssetsState CreateLoadingAssetsState(string name) => new(name);
-    protected virtual LoadingDataState CreateLoadingDataState(string name) => new LoadingDataState<T>(name, this, GetReadPath());
-    protected virtual SavingDataState CreateSavingDataState(string name) => new SavingDataState<T>(name, this, ObjectProxyData.GetFilePath(ID));
+    protected virtual LoadingDataState CreateLoadingDataState(string name) =>
+        new LoadingDataState<T>(name, this, GetReadPath());
+    protected virtual SavingDataState CreateSavingDataState(string name) =>
+        new SavingDataState<T>(name, this, ObjectProxyData.GetFilePath(ID));
     protected virtual UnloadingAssetsState CreateUnloadingAssetsState(string name) => new(name);
 
     private bool IsQueued(ObjectProxyState? state) => state is not null && _stateQueue.Contains(state);
@@ -243,7 +247,8 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
 
     private void OnStateExited(IState state)
     {
-        if (state == _idleState) return;                     // the idle state only ends when ProcessQueue starts the next request, so there is nothing else to do here
+        // The idle state only ends when ProcessQueue starts the next request, so there is nothing else to do here.
+        if (state == _idleState) return;
         if (state == _activatingState)
         {
             IsActive = true;

@@ -32,7 +32,8 @@ public sealed class ProxyCullingGroup : Component
 
     protected override void OnStart()
     {
-        if (_proxies.Count == 0 && Object.InChildren<ObjectProxy>() is not null) Log.Warning($"{Name}: ProxyCullingGroup without \"_proxies\" loads none of the objects below it");
+        if (_proxies.Count == 0 && Object.InChildren<ObjectProxy>() is not null)
+            Log.Warning($"{Name}: ProxyCullingGroup without \"_proxies\" loads none of the objects below it");
     }
 
     public void Add(ObjectProxy element)

@@ -10,7 +10,9 @@ namespace Kestry.Proxies.Probes;
 /// </remarks>
 public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 {
-    private const int Near = 0, Far = 1;                     // numbers of the distance bands: Near ends at ActiveDistance, and Far at LoadedDistance; proxies beyond that are unloaded
+    // Numbers of the distance bands: Near ends at ActiveDistance, and Far at LoadedDistance; proxies beyond that are
+    // unloaded.
+    private const int Near = 0, Far = 1;
     // Only a SceneProxy uses its priority: scenes that will be shown are loaded before those that stay hidden.
     private const int ActivePriority = -int.MaxValue, LoadedPriority = int.MinValue;
 
@@ -118,7 +120,8 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         if (_proxyGroup is not null) _proxyGroup.Resized -= OnGroupResized;
     }
 
-    private void OnGroupResized(ProxyCullingGroup group) => _cullingGroup!.SetSpheres(group.BoundingSpheres, group.BoundingSpheres.Length);
+    private void OnGroupResized(ProxyCullingGroup group) =>
+        _cullingGroup!.SetSpheres(group.BoundingSpheres, group.BoundingSpheres.Length);
 
     // ---- Update: all probes determine which proxies they need, then the proxies are loaded and unloaded ----
 
@@ -161,7 +164,8 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
             }
             if (proxy.IsAwaitingData)
             {
-                status.ExpectedLoadedCount++;                // wait for this proxy: its saved position is not known yet, and may be near the probe
+                // Wait for this proxy: its saved position is not known yet, and may be near the probe.
+                status.ExpectedLoadedCount++;
                 continue;
             }
             if (proxy.HasFailed || band > Far) continue;

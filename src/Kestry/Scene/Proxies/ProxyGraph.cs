@@ -19,7 +19,8 @@ public sealed class ProxyGraph : ComponentGraph<ObjectProxy>
     {
         if (CostFunction == CostFunctionType.None) CostFunction = ReplaceInvalid(CostFunctionType.None, "is invalid in this context.", CostFunctionType.Distance);
         if (Topology == TopologyType.Complete) Topology = ReplaceInvalid(TopologyType.Complete, $"is unsupported. Use {nameof(ProxyCullingGroup)} instead.", TopologyType.Linear);
-        if (Topology == TopologyType.None) Topology = ReplaceInvalid(TopologyType.None, "is invalid in this context.", TopologyType.Linear);
+        if (Topology == TopologyType.None)
+            Topology = ReplaceInvalid(TopologyType.None, "is invalid in this context.", TopologyType.Linear);
     }
 
     private T ReplaceInvalid<T>(T value, string problem, T replacement)
@@ -101,7 +102,8 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
         foreach (var proxy in graph.Items)
         {
             if (IsMissing(proxy) || proxy.IsProbeExempt) continue;
-            int expected = proxy.HasFailed ? 0 : 1;          // loading screens must not wait for an object that can't be loaded
+            // Loading screens must not wait for an object that can't be loaded.
+            int expected = proxy.HasFailed ? 0 : 1;
             var (isWantedLoaded, isWantedActive) = GetRequest(probes, graph, source, proxy);
             if (isWantedActive)
             {
@@ -135,7 +137,8 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
         foreach (var probe in probes)
         {
             if (probe._graph != graph) continue;
-            if (probe.ActiveDistance < Vector3.Distance(probe.Transform.Position, proxy.Transform.Position)) proxy.UpdateProxyPosition();
+            if (probe.ActiveDistance < Vector3.Distance(probe.Transform.Position, proxy.Transform.Position))
+                proxy.UpdateProxyPosition();
             float cost = graph.GetShortestPathCost(source, graph.GetNodeIndex(proxy));
             if (cost > probe.LoadedDistance) continue;
             isLoaded = true;

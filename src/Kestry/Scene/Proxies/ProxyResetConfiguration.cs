@@ -19,7 +19,8 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
     protected override void LoadFromJsonFile(JsonFile document) =>
         ResetData = document.Read<Hashtable[]>("Requests", null) is { } requests ? new() { Requests = [.. requests.OfType<Hashtable>().Select(Read)] } : null;
 
-    private static Request Read(Hashtable request) => new() { ID = request.GetValue<string>("ID"), ProxyGuids = request.GetValue<string[]>("ProxyGuids") };
+    private static Request Read(Hashtable request) =>
+        new() { ID = request.GetValue<string>("ID"), ProxyGuids = request.GetValue<string[]>("ProxyGuids") };
 
     /// <summary>Deletes the saved data of all objects that are listed in a request.</summary>
     /// <remarks>Each request is carried out once on each device.</remarks>
@@ -35,10 +36,12 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
             foreach (var proxy in request.ProxyGuids ?? [])
                 // Each name is converted to a GUID before it becomes part of a path, so the configuration can't delete
                 // any other files.
-                if (!string.IsNullOrEmpty(proxy)) Scribe.Delete(ObjectProxyData.GetFilePath(SerializableGuid.FromContent(proxy)));
+                if (!string.IsNullOrEmpty(proxy))
+                    Scribe.Delete(ObjectProxyData.GetFilePath(SerializableGuid.FromContent(proxy)));
             processed.Add(id);
         }
-        if (processed.Count > previousCount) SaveManager.Instance.Save(ProcessedKey, string.Join(';', processed), allowICloud: true);
+        if (processed.Count > previousCount)
+            SaveManager.Instance.Save(ProcessedKey, string.Join(';', processed), allowICloud: true);
     }
 
     [Known]

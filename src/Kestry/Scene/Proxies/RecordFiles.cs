@@ -9,7 +9,8 @@ internal static class RecordFiles
     /// <summary>
     /// Serializes the object immediately, so the caller can change it while the file is still being written.
     /// </summary>
-    public static void Write<T>(string path, T record) => Scribe.Write(path, ObjectProxy.Serializer.ToBytes(record), SafeFile.Write);
+    public static void Write<T>(string path, T record) =>
+        Scribe.Write(path, ObjectProxy.Serializer.ToBytes(record), SafeFile.Write);
 
     /// <summary>Calls either <paramref name="done"/> or <paramref name="failed"/> in a later frame.</summary>
     /// <remarks>If a file cannot be read, it is renamed and kept.</remarks>

@@ -29,9 +29,12 @@ public class SceneProxy : ObjectProxy<ObjectProxyData>
 
     public override void SaveData(string path) { }
 
-    protected override LoadingAssetsState CreateLoadingAssetsState(string name) => _loadingAssetsState = new SceneLoadingAssetsState(name) { Proxy = this };
-    protected override ActivatingState CreateActivatingState(string name) => new SceneActivatingState(name) { Proxy = this };
-    protected override DeactivatingState CreateDeactivatingState(string name) => new SceneDeactivatingState(name) { Proxy = this };
+    protected override LoadingAssetsState CreateLoadingAssetsState(string name) =>
+        _loadingAssetsState = new SceneLoadingAssetsState(name) { Proxy = this };
+    protected override ActivatingState CreateActivatingState(string name) =>
+        new SceneActivatingState(name) { Proxy = this };
+    protected override DeactivatingState CreateDeactivatingState(string name) =>
+        new SceneDeactivatingState(name) { Proxy = this };
 
     protected override UnloadingAssetsState CreateUnloadingAssetsState(string name)
     {

@@ -43,7 +43,8 @@ public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable
     }
 
     public static SerializableGuid NewGuid() => new();
-    public static SerializableGuid FromContent(string text) => Guid.TryParse(text, out var guid) ? guid : new Guid(MD5.HashData(Encoding.UTF8.GetBytes(text)));
+    public static SerializableGuid FromContent(string text) =>
+        Guid.TryParse(text, out var guid) ? guid : new Guid(MD5.HashData(Encoding.UTF8.GetBytes(text)));
     public static bool IsNullOrEmpty(SerializableGuid? id) => id is null || id == Empty;
 
     public static implicit operator SerializableGuid(Guid guid) => new(guid.ToString());

@@ -19,7 +19,8 @@ namespace Kestry.Tagging;
 [Known, JsonObject]
 public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 {
-    private static readonly Dictionary<string, List<EngineObject>> s_tagToObjects = []; // by the value of the tag; instances of Tag with the same value share one list
+    // By the value of the tag; instances of Tag with the same value share one list.
+    private static readonly Dictionary<string, List<EngineObject>> s_tagToObjects = [];
     private static readonly List<EngineObject> s_noObjects = [];
     private static readonly Dictionary<Type, List<Tag>> s_typeDictionary = [];
 
@@ -91,7 +92,8 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 
     /// <summary>Returns the tag of the class T with this value, or throws.</summary>
     /// <remarks>Derived classes can use this method for implicit conversions.</remarks>
-    public static T CastedImplicitOperator<T>(string value) where T : Tag => TryGetCastedValue<T>(value, out var tag) ? tag : throw new InvalidCastException();
+    public static T CastedImplicitOperator<T>(string value) where T : Tag =>
+        TryGetCastedValue<T>(value, out var tag) ? tag : throw new InvalidCastException();
 
     /// <summary>
     /// Declares all tags. Otherwise, the tags of a class would not exist before its first use, and files that contain
@@ -103,7 +105,8 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
         foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies())
             if (assembly == tagAssembly || assembly.GetReferencedAssemblies().Any(reference => reference.Name == tagAssembly.GetName().Name))
                 foreach (var type in assembly.GetTypes())
-                    if (type.IsSubclassOf(typeof(Tag)) && !type.IsAbstract) Guard.Run(RuntimeHelpers.RunClassConstructor, type.TypeHandle);
+                    if (type.IsSubclassOf(typeof(Tag)) && !type.IsAbstract)
+                        Guard.Run(RuntimeHelpers.RunClassConstructor, type.TypeHandle);
         foreach (var file in Files.At("Tags"))
             if (KestryJson.JSONDecode(file.ReadText()) is not ArrayList names) Log.Error($"{file}: expected a list of names");
             else
@@ -173,7 +176,8 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
         ArgumentNullException.ThrowIfNull(array);
         ArgumentOutOfRangeException.ThrowIfNegative(arrayIndex);
         if (from.Count == 0) return;
-        if (from.Count > array.Length - arrayIndex) throw new ArgumentException("The target array is too small.", nameof(arrayIndex));
+        if (from.Count > array.Length - arrayIndex)
+            throw new ArgumentException("The target array is too small.", nameof(arrayIndex));
         from.CopyTo(array, arrayIndex);
     }
 

@@ -7,7 +7,8 @@ public sealed class TaggedComponentLocator
     private readonly List<Component> _buffer = [];
     private readonly HashSet<Component> _excluded = [];
 
-    public T? GetNearest<T>(Tag tag, Vector3 origin) where T : Component => Nearest<T>(tag, origin, float.PositiveInfinity);
+    public T? GetNearest<T>(Tag tag, Vector3 origin) where T : Component =>
+        Nearest<T>(tag, origin, float.PositiveInfinity);
 
     public T? GetNearestInRange<T>(Tag tag, Vector3 origin, float radius) where T : Component
     {
@@ -15,7 +16,8 @@ public sealed class TaggedComponentLocator
         return Nearest<T>(tag, origin, radius);
     }
 
-    public void ForEach<T>(Tag tag, Action<T> action) where T : Component => ForEachInRange(tag, action, Vector3.Zero, float.PositiveInfinity);
+    public void ForEach<T>(Tag tag, Action<T> action) where T : Component =>
+        ForEachInRange(tag, action, Vector3.Zero, float.PositiveInfinity);
 
     public void ForEachInRange<T>(Tag tag, Action<T> action, Vector3 origin, float radius) where T : Component
     {

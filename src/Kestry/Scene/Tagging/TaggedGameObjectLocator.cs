@@ -11,7 +11,8 @@ public sealed class TaggedGameObjectLocator
 
     /// <summary>If several objects are equally near, returns the one that was tagged first.</summary>
     /// <param name="scene">Null searches all loaded scenes.</param>
-    public SceneObject? GetNearest(Tag tag, Vector3 origin, Scene? scene = null) => Nearest(tag, origin, float.PositiveInfinity, scene);
+    public SceneObject? GetNearest(Tag tag, Vector3 origin, Scene? scene = null) =>
+        Nearest(tag, origin, float.PositiveInfinity, scene);
 
     public SceneObject? GetNearestInRange(Tag tag, Vector3 origin, float radius, Scene? scene = null)
     {
@@ -32,7 +33,8 @@ public sealed class TaggedGameObjectLocator
         Check(tag, radius);
         Collect(tag, scene);
         foreach (var candidate in _buffer)
-            if (Vector3.DistanceSquared(origin, candidate.Transform.Position) <= radius * radius) results.Add(candidate);
+            if (Vector3.DistanceSquared(origin, candidate.Transform.Position) <= radius * radius)
+                results.Add(candidate);
     }
 
     public void ForEach(Tag tag, Action<SceneObject> action, Scene? scene = null)
@@ -86,5 +88,6 @@ public sealed class TaggedGameObjectLocator
         ArgumentOutOfRangeException.ThrowIfNegative(radius);
     }
 
-    internal static T ThrowIfMissing<T>(T element) where T : EngineObject => EngineObject.IsMissing(element) ? throw new ArgumentNullException(nameof(element)) : element;
+    internal static T ThrowIfMissing<T>(T element) where T : EngineObject =>
+        EngineObject.IsMissing(element) ? throw new ArgumentNullException(nameof(element)) : element;
 }

@@ -69,7 +69,8 @@ public sealed class MeshCombineTool : Component
         }
         return new() { Vertices = [.. vertices], Normals = [.. normals], Colors = [.. colors], Uv = [.. uv], Uv2 = [.. uv2], Triangles = [.. triangles] };
 
-        static IEnumerable<T> OrDefault<T>(T[] values, Mesh mesh, T defaultValue) => values.Length == mesh.VertexCount ? values : Enumerable.Repeat(defaultValue, mesh.VertexCount);
+        static IEnumerable<T> OrDefault<T>(T[] values, Mesh mesh, T defaultValue) =>
+            values.Length == mesh.VertexCount ? values : Enumerable.Repeat(defaultValue, mesh.VertexCount);
     }
 
     public void DestroyOldMeshObjects()
@@ -90,6 +91,7 @@ public sealed class MeshCombineTool : Component
         Directory.CreateDirectory(string.Concat((last < 0 ? pieces : pieces[..(last + 1)]).Select(static piece => piece + "/")));
         string name = pieces[^1].Split('.')[0];
         for (int i = 0; i < _newParents.Count; i++)
-            if (_newParents[i].Get<MeshFilter>() is { SharedMesh: { } mesh }) mesh.Name = $"{name}_{_newParents[i].Get<MeshRenderer>()?.SharedMaterial?.Name}_{i}";
+            if (_newParents[i].Get<MeshFilter>() is { SharedMesh: { } mesh })
+                mesh.Name = $"{name}_{_newParents[i].Get<MeshRenderer>()?.SharedMaterial?.Name}_{i}";
     }
 }

@@ -107,7 +107,8 @@ public class SpawnOperation : ISpawnOperation, IDisposable
     {
         if (_loadingProbes.Count > 0 && !_loadingProbes.Exists(static probe => probe.Status.IsLoaded)) return;
         foreach (var probe in _probes)
-            if (probe is Component original && original != null) original.Transform.Place(Vector3.Zero, Quaternion.Identity);
+            if (probe is Component original && original != null)
+                original.Transform.Place(Vector3.Zero, Quaternion.Identity);
         if (_subject != null) _subject.Place(_settings.Position, _settings.Rotation);
         Reset(isDisposing: false);
         Guard.Raise(Completed, this);
@@ -115,7 +116,8 @@ public class SpawnOperation : ISpawnOperation, IDisposable
 
     private void Reset(bool isDisposing)
     {
-        if (s_running.Remove(this) && s_running.Count == 0) PlayerLoopHooks.RemoveSubsystem<Phase.PostLateUpdate>(typeof(SpawnOperation));
+        if (s_running.Remove(this) && s_running.Count == 0)
+            PlayerLoopHooks.RemoveSubsystem<Phase.PostLateUpdate>(typeof(SpawnOperation));
         foreach (var clone in _loadingProbes) (clone as IDisposable)?.Dispose();
         _loadingProbes.Clear();
         _probes.Clear();

@@ -20,7 +20,8 @@ public partial class Stage
 
     /// <summary>A still image from this camera covers the view during a transition.</summary>
     /// <remarks>Only needed if the app has no loading screens.</remarks>
-    public virtual Camera? StageTransitionCamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.MainCamera;
+    public virtual Camera? StageTransitionCamera =>
+        CameraManager.IsInstanceNull ? null : CameraManager.Instance.MainCamera;
 
     private void PrepareTransition()
     {
@@ -47,7 +48,8 @@ public partial class Stage
         }
         catch
         {
-            _onTransitionLocationLoaded = previous;           // the new transition has failed, so keep the callback of the one that is already running
+            // The new transition has failed, so keep the callback of the one that is already running.
+            _onTransitionLocationLoaded = previous;
             throw;
         }
     }
@@ -66,7 +68,8 @@ public partial class Stage
         CoverView();
         _transitionDeadline = Clock.UnscaledTime + LoadingTimeout;
         _transitionProbe.Transform.Position = isPositionOffset ? _transitionProbe.Transform.Position + position : position;
-        _transitionProbe.Object.SetActive(false);            // resets the status of the probe, which still describes the objects near the probe's previous position
+        // Resets the status of the probe, which still describes the objects near the probe's previous position.
+        _transitionProbe.Object.SetActive(false);
         _transitionProbe.Object.SetActive(true);
     }
 

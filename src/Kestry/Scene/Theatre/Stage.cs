@@ -53,7 +53,8 @@ public partial class Stage : Component, IStage, IStageSerializable
     }
 
     /// <summary>Appends the compositions to the list without clearing it first.</summary>
-    public void GetCompositionsWithTag(Tag tag, List<StageComposition> results) => results.AddRange(_stageCompositions.Where(composition => composition.Tag == tag));
+    public void GetCompositionsWithTag(Tag tag, List<StageComposition> results) =>
+        results.AddRange(_stageCompositions.Where(composition => composition.Tag == tag));
 
     // ---- Loading ----
 
@@ -102,7 +103,9 @@ public partial class Stage : Component, IStage, IStageSerializable
         {
             if (IsMissing(proxy) || !proxy.IsStored || !proxy.HasID || FindOtherScene(proxy.ID) is not { } otherScene) continue;
             Log.Error($"{proxy.Name}: an object in \"{otherScene}\" has the same \"_id\", so both will share one saved position");
-            return;                                         // if this stage is a copy, many of its objects have the same IDs as those in the original, but one error message is enough
+            // If this stage is a copy, many of its objects have the same IDs as those in the original, but one error
+            // message is enough.
+            return;
         }
     }
 
@@ -144,7 +147,8 @@ public partial class Stage : Component, IStage, IStageSerializable
 
     private void UpdateLoading()
     {
-        bool isPreparing = Painter.Current.PrepareNext();           // called in each frame, because there is time for it while files are being read
+        // Called in each frame, because there is time for it while files are being read.
+        bool isPreparing = Painter.Current.PrepareNext();
         if (IsSomethingLoading() || isPreparing)
         {
             if (Clock.UnscaledTime < _loadingEnd) return;

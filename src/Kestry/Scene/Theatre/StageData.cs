@@ -28,7 +28,8 @@ public sealed class StageData
     /// <summary>Removes the entry of the given proxy. If there are several, only the last one is removed.</summary>
     public void Remove(ObjectProxy proxy)
     {
-        if (Proxies?.FindLastIndex(entry => entry?.ID == proxy.ID.ToString()) is >= 0 and var index) Proxies.RemoveAt(index);
+        if (Proxies?.FindLastIndex(entry => entry?.ID == proxy.ID.ToString()) is >= 0 and var index)
+            Proxies.RemoveAt(index);
     }
 
     /// <summary>Appends all entries of the other data that are missing here.</summary>

@@ -8,7 +8,8 @@ namespace Kestry.Theatre;
 /// </summary>
 public sealed class StageDataSerializer
 {
-    private StageData? _pendingData;                             // data to write to the file as soon as the file has been read
+    // Data to write to the file as soon as the file has been read.
+    private StageData? _pendingData;
     /// <summary>True if the file could not be read and is still there. It must not be overwritten then.</summary>
     private bool _isLocked;
 
@@ -52,7 +53,8 @@ public sealed class StageDataSerializer
         var pending = _pendingData;
         _pendingData = null;
         Data = read ?? pending;
-        if (read is not null) Guard.Raise(ReadObjectComplete);  // the stage then adds to Data any objects that were created while the file was being read
+        // The stage then adds to Data any objects that were created while the file was being read.
+        if (read is not null) Guard.Raise(ReadObjectComplete);
         if (pending is not null) SaveData(path);
     }
 }

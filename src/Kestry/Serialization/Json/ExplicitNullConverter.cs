@@ -15,5 +15,6 @@ internal sealed class ExplicitNullConverter : JsonConverter
     public override object? ReadJson(JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer) =>
         reader.TokenType == JsonToken.Null ? this : serializer.Deserialize(reader, objectType);
 
-    public override void WriteJson(JsonWriter writer, object? value, Newtonsoft.Json.JsonSerializer serializer) => throw new NotSupportedException();
+    public override void WriteJson(JsonWriter writer, object? value, Newtonsoft.Json.JsonSerializer serializer) =>
+        throw new NotSupportedException();
 }

@@ -36,7 +36,8 @@ public class JsonFile : SettingsAsset
         {
             var parts = new List<(ContentFile, object?)>();
             foreach (var file in Files.At(filePath))
-                if (Resources.Load(file) is TextAsset document) parts.Add((file, Parse(document.Text, file.ToString())));
+                if (Resources.Load(file) is TextAsset document)
+                    parts.Add((file, Parse(document.Text, file.ToString())));
             if (parts.Count > 0) _values = (Hashtable?)Merge(parts);
             else Tracewell.Log(LogTag, "Could not Load json Data File From Resources: " + filePath);
         }
@@ -104,8 +105,10 @@ public class JsonFile : SettingsAsset
     // ---- Values of the top level ----
 
     public string? GetStringValue(string key, string? defaultValue) => Has(key) ? (string?)_values![key] : defaultValue;
-    public int GetIntValue(string key, int defaultValue) => Has(key) ? (int)Math.Clamp(Math.Truncate((double)_values![key]!), int.MinValue, int.MaxValue) : defaultValue;
-    public float GetFloatValue(string key, float defaultValue) => Has(key) ? (float)(double)_values![key]! : defaultValue;
+    public int GetIntValue(string key, int defaultValue) =>
+        Has(key) ? (int)Math.Clamp(Math.Truncate((double)_values![key]!), int.MinValue, int.MaxValue) : defaultValue;
+    public float GetFloatValue(string key, float defaultValue) =>
+        Has(key) ? (float)(double)_values![key]! : defaultValue;
     public double GetDoubleValue(string key, double defaultValue) => Has(key) ? (double)_values![key]! : defaultValue;
     public bool GetBoolValue(string key, bool defaultValue) => Has(key) ? (bool)_values![key]! : defaultValue;
     public object? GetObjectValue(string key, object? defaultValue) => Has(key) ? _values![key] : defaultValue;

@@ -15,7 +15,8 @@ internal sealed class JsonReferenceResolver(Func<JsonReader> openReader, Newtons
     public object ResolveReference(object context, string reference)
     {
         if (_resolved.TryGetValue(reference, out var value)) return value!;
-        _resolved[reference] = null;                             // prevents endless recursion if the object refers to itself
+        // Prevents endless recursion if the object refers to itself.
+        _resolved[reference] = null;
         // An object is skipped if it was saved in a member that the app no longer has. Read it now, because another
         // object refers to it.
         _savedObjects ??= FindObjectsWithId((JContainer)JToken.Load(openReader()));

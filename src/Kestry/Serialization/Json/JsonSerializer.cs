@@ -28,7 +28,8 @@ public sealed class JsonSerializer : ISerializer
         MissingMemberHandling = MissingMemberHandling.Ignore,
         PreserveReferencesHandling = PreserveReferencesHandling.All,
         ReferenceLoopHandling = ReferenceLoopHandling.Ignore,
-        EqualityComparer = ReferenceEqualityComparer.Instance,   // otherwise, an object that contains an equal one would count as a reference loop
+        // Otherwise, an object that contains an equal one would count as a reference loop.
+        EqualityComparer = ReferenceEqualityComparer.Instance,
         TypeNameHandling = TypeNameHandling.All,
         TypeNameAssemblyFormatHandling = TypeNameAssemblyFormatHandling.Simple,
         SerializationBinder = new KnownTypeBinder(typeof(object)),
@@ -123,7 +124,8 @@ public sealed class JsonSerializer : ISerializer
     /// <remarks>
     /// An exception in a getter is ignored at first. After writing, the round-trip check throws if data would be lost.
     /// </remarks>
-    private static bool IsGetterException(ErrorContext error) => error.Error is JsonSerializationException { InnerException: not null };
+    private static bool IsGetterException(ErrorContext error) =>
+        error.Error is JsonSerializationException { InnerException: not null };
 
     /// <summary>Throws if objects are nested too deeply to be read again.</summary>
     private sealed class DepthLimitedWriter(TextWriter writer) : JsonTextWriter(writer)
@@ -166,7 +168,8 @@ public sealed class JsonSerializer : ISerializer
             reader.Read();
             read = AnyValueConverter.Instance.ReadJson(reader, type, null, serializer);
         }
-        errors.ThrowFirst();                                 // an invalid value does not stop the deserializer, so its error is only thrown now
+        // An invalid value does not stop the deserializer, so its error is only thrown now.
+        errors.ThrowFirst();
         return read;
     }
 
@@ -186,7 +189,8 @@ public sealed class JsonSerializer : ISerializer
     private Newtonsoft.Json.JsonSerializer CreateSerializer(Type trusted)
     {
         var serializer = Newtonsoft.Json.JsonSerializer.Create(_settings);
-        if (serializer.SerializationBinder is KnownTypeBinder) serializer.SerializationBinder = new KnownTypeBinder(trusted);
+        if (serializer.SerializationBinder is KnownTypeBinder)
+            serializer.SerializationBinder = new KnownTypeBinder(trusted);
         return serializer;
     }
 

@@ -31,7 +31,8 @@ public static class KestryJson
         var reader = new Reader(json, fileName);
         var value = reader.ParseValue();
         LastErrorIndex = reader.HasFailed ? reader.Index : -1;
-        return reader.HasFailed ? null : value;              // uses HasFailed, because another thread may have changed LastErrorIndex
+        // Uses HasFailed, because another thread may have changed LastErrorIndex.
+        return reader.HasFailed ? null : value;
     }
 
     /// <summary>Explains why the text is not a JSON object, for use in a message.</summary>
@@ -71,14 +72,16 @@ public static class KestryJson
         }
         return text.ToString();
 
-        static StringBuilder Break(StringBuilder text, int level) => text.Append(Environment.NewLine).Append(' ', Math.Max(0, level) * 4);
+        static StringBuilder Break(StringBuilder text, int level) =>
+            text.Append(Environment.NewLine).Append(' ', Math.Max(0, level) * 4);
     }
 
     private enum Token { None, ObjectOpen, ObjectClose, ListOpen, ListClose, Colon, Comma, String, Number, True, False, Null }
 
     private sealed class Reader(string json, string? fileName = null)
     {
-        private bool objectFailed, valueFailed;              // whether any object was invalid so far; whether the last value was invalid
+        // Whether any object was invalid so far; whether the last value was invalid.
+        private bool objectFailed, valueFailed;
         private int level;
 
         public int Index { get; private set; }
@@ -125,7 +128,8 @@ public static class KestryJson
                         if (ParseString() is not { } key || NextToken() != Token.Colon) return Fail();
                         var value = ParseValue();
                         if (valueFailed) return Fail();
-                        if (fileName is not null && table.ContainsKey(key)) Log.WarnOnce($"{fileName}: \"{key}\" is given twice; the last one counts");
+                        if (fileName is not null && table.ContainsKey(key))
+                            Log.WarnOnce($"{fileName}: \"{key}\" is given twice; the last one counts");
                         table[key] = value;
                         break;
                 }
@@ -377,6 +381,7 @@ public static class KestryJsonExtensions
         return [];
     }
 
-    public static string? ToJson(this Hashtable obj, bool sortKeysAlphabetically = false) => KestryJson.JSONEncode(obj, false, sortKeysAlphabetically);
+    public static string? ToJson(this Hashtable obj, bool sortKeysAlphabetically = false) =>
+        KestryJson.JSONEncode(obj, false, sortKeysAlphabetically);
     public static string? ToJson(this IDictionary<string, string> obj) => KestryJson.JSONEncode(obj);
 }

@@ -22,5 +22,6 @@ internal sealed class PairsConverter<TKey, TValue> : JsonConverter where TKey : 
 
 internal static class PairsConverter
 {
-    public static JsonConverter For(Type key, Type value) => (JsonConverter)Activator.CreateInstance(typeof(PairsConverter<,>).MakeGenericType(key, value))!;
+    public static JsonConverter For(Type key, Type value) =>
+        (JsonConverter)Activator.CreateInstance(typeof(PairsConverter<,>).MakeGenericType(key, value))!;
 }

@@ -43,7 +43,8 @@ internal sealed class ReadKeyTracker : IDisposable
         if (value is ArrayList list)
             for (int i = 0; i < list.Count; i++) WarnAboutUnread($"{where}[{i}]", list[i]);
         if (value is not Hashtable table) return;
-        if (_readKeys.GetValueOrDefault(table) is { Count: > 0 } readKeys) Spelling.WarnAboutUnread(where, table.Keys.Cast<string>().Except(_ignoredKeys), readKeys);
+        if (_readKeys.GetValueOrDefault(table) is { Count: > 0 } readKeys)
+            Spelling.WarnAboutUnread(where, table.Keys.Cast<string>().Except(_ignoredKeys), readKeys);
         foreach (DictionaryEntry entry in table) WarnAboutUnread($"{where}: {entry.Key}", entry.Value);
     }
 

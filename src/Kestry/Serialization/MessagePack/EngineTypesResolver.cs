@@ -27,7 +27,8 @@ internal sealed class EngineTypesResolver : IFormatterResolver
         new Pair<ColorKey, Color, float>(key => (key.Color, key.Time), (color, time) => new(color, time))
     }.ToDictionary(formatter => formatter.GetType().GetGenericArguments()[0]);
 
-    public IMessagePackFormatter<T>? GetFormatter<T>() => s_formatters.GetValueOrDefault(typeof(T)) as IMessagePackFormatter<T>;
+    public IMessagePackFormatter<T>? GetFormatter<T>() =>
+        s_formatters.GetValueOrDefault(typeof(T)) as IMessagePackFormatter<T>;
 
     internal delegate void Split<T, TPart>(T value, Span<TPart> into);
     internal delegate T Join<T, TPart>(ReadOnlySpan<TPart> from);

@@ -103,7 +103,8 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
 
     // The generic overload of MessagePack is much faster.
     private byte[] Write<T>(T graph) => Write(typeof(T), graph, () => Package.Serialize(graph, _options));
-    private byte[] Write(Type type, object? graph) => Write(type, graph, () => Package.Serialize(type, graph, _options));
+    private byte[] Write(Type type, object? graph) =>
+        Write(type, graph, () => Package.Serialize(type, graph, _options));
 
     private byte[] Write(Type type, object? graph, Func<byte[]> write)
     {

@@ -29,7 +29,8 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
             return;
         }
         if (value.GetType() != typeof(T)) throw new InvalidDataException($"{value.GetType()} would be read back as its base type {typeof(T)}.");
-        if (!RuntimeHelpers.TryEnsureSufficientExecutionStack()) throw new InvalidDataException($"{typeof(T)} contains itself, or is nested too deeply.");
+        if (!RuntimeHelpers.TryEnsureSufficientExecutionStack())
+            throw new InvalidDataException($"{typeof(T)} contains itself, or is nested too deeply.");
         writer.WriteMapHeader(_members.Length);
         for (int i = 0; i < _members.Length; i++)
         {

@@ -11,6 +11,8 @@ internal sealed record StoredValue(byte[] Bytes);
 
 internal sealed class StoredValueFormatter : IMessagePackFormatter<StoredValue?>
 {
-    public void Serialize(ref MessagePackWriter writer, StoredValue? value, MessagePackSerializerOptions options) => writer.WriteRaw(value!.Bytes);
-    public StoredValue? Deserialize(ref MessagePackReader reader, MessagePackSerializerOptions options) => new(reader.ReadRaw().ToArray());
+    public void Serialize(ref MessagePackWriter writer, StoredValue? value, MessagePackSerializerOptions options) =>
+        writer.WriteRaw(value!.Bytes);
+    public StoredValue? Deserialize(ref MessagePackReader reader, MessagePackSerializerOptions options) =>
+        new(reader.ReadRaw().ToArray());
 }

@@ -25,7 +25,8 @@ public sealed class ModuleMetadata
     [Authored] private SerializableVersion? _sdkVersion;
 
     public ModuleMetadata() { }
-    public ModuleMetadata(string name, SerializableVersion version, SerializableVersion? sdkVersion) => (_name, _version, _sdkVersion) = (name, version, sdkVersion);
+    public ModuleMetadata(string name, SerializableVersion version, SerializableVersion? sdkVersion) =>
+        (_name, _version, _sdkVersion) = (name, version, sdkVersion);
 
     public string? Name => _name;
     public SerializableVersion? Version => _version;
@@ -42,5 +43,6 @@ public sealed class UniqueProjectIdentifier : SettingsAsset
     /// <summary>Read from the asset.</summary>
     /// <remarks>Setting it has no effect, because the project cannot change while the app is running.</remarks>
     public string Identifier { get => _uniqueIdentifier ?? ""; set { } }
-    public static string GlobalIdentifier => Resources.Load<UniqueProjectIdentifier>("ProjectNaming/UniqueProjectIdentifier")?.Identifier ?? "";
+    public static string GlobalIdentifier =>
+        Resources.Load<UniqueProjectIdentifier>("ProjectNaming/UniqueProjectIdentifier")?.Identifier ?? "";
 }

@@ -31,7 +31,8 @@ public sealed class CreditsConfiguration : FilterableConfiguration
     protected override void LoadFromJsonFile(JsonFile document)
     {
         _publisher = document.Read("Publisher", _publisher) ?? "";
-        if (document.Read<ArrayList>(Key, null) is { } nodes) _nodes = [.. nodes.OfType<Hashtable>().Select(static node => new CreditsNode(node))];
+        if (document.Read<ArrayList>(Key, null) is { } nodes)
+            _nodes = [.. nodes.OfType<Hashtable>().Select(static node => new CreditsNode(node))];
     }
 
     public static void Parse(StringBuilder builder, IReadOnlyList<CreditsNode> nodes)

@@ -38,7 +38,8 @@ public class AgeGateButtonEffect : KUIButtonEffect, ISettingsConfigurable
     protected override void OnConfigurationUpdated(KestryUIConfiguration configuration)
     {
         base.OnConfigurationUpdated(configuration);
-        if (configuration.ButtonEffectsSettings.TryGetValue(ConfigID, out var settings)) settings.UseAgeGate(ref _useAgeGate);
+        if (configuration.ButtonEffectsSettings.TryGetValue(ConfigID, out var settings))
+            settings.UseAgeGate(ref _useAgeGate);
     }
 
     protected virtual bool ArePreconditionsSatisfied() => true;

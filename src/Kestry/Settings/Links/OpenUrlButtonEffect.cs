@@ -44,5 +44,6 @@ public class OpenUrlButtonEffect : AgeGateButtonEffect
 
     protected virtual string ProcessJavascript(string source) => source;
 
-    protected static void TriggerFlowAction(string action, Dictionary<string, object?>? parameters) => DialogBuilder.TriggerFlowAction(action, parameters);
+    protected static void TriggerFlowAction(string action, Dictionary<string, object?>? parameters) =>
+        DialogBuilder.TriggerFlowAction(action, parameters);
 }

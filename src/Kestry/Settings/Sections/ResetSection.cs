@@ -8,7 +8,8 @@ public sealed class ResetSection : SettingsSection
 {
     [Authored] private KUIButton? _resetButton = null;
 
-    protected override bool IsSectionEnabled() => base.IsSectionEnabled() && SettingsConfiguration.ResetHandler is not null;
+    protected override bool IsSectionEnabled() =>
+        base.IsSectionEnabled() && SettingsConfiguration.ResetHandler is not null;
 
     protected override void RegisterDelegates()
     {
@@ -22,5 +23,6 @@ public sealed class ResetSection : SettingsSection
         if (_resetButton != null) _resetButton.Released -= OnResetButtonReleased;
     }
 
-    private static void OnResetButtonReleased(IKUIButton button) => SettingsConfiguration.ResetHandler?.ShowConfirmationPrompt();
+    private static void OnResetButtonReleased(IKUIButton button) =>
+        SettingsConfiguration.ResetHandler?.ShowConfirmationPrompt();
 }

@@ -14,7 +14,8 @@ public abstract class TextSection : SettingsSection
     [Authored] private KUIExpandableLayoutElement? _expandableElement = null;
     [Authored] private KUITextContent? _textContent = null;
     private SettingsConfiguration? _settings;
-    private ILocalizationService? _service;                  // the service whose LocaleUpdated event this row currently handles
+    // The service whose LocaleUpdated event this row currently handles.
+    private ILocalizationService? _service;
     private string _pendingText = "";
     private bool _isLayoutUpdateRequested, _isScrollRequested;
 
@@ -127,6 +128,7 @@ public sealed class HowToPlaySection : TextSection
         }
         return text.ToString().Trim('\n');
 
-        static string GetText(string key) => key.Length > 0 ? CoreServices.Get<ILocalizationService>()?.GetText(key, "") ?? "" : "";
+        static string GetText(string key) =>
+            key.Length > 0 ? CoreServices.Get<ILocalizationService>()?.GetText(key, "") ?? "" : "";
     }
 }

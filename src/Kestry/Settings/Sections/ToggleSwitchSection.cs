@@ -53,5 +53,6 @@ public sealed class AdvertisementsSection : ToggleSwitchSection
 {
     protected override bool LoadState() => UserPreferences.AreAdvertisementsEnabled();
     protected override void SaveState(bool isOn) => UserPreferences.SetAdvertisementsEnabled(isOn);
-    protected override bool IsSectionEnabled() => base.IsSectionEnabled() && Advertisements.AdvertisementHelper.CanToggleAdvertisement;
+    protected override bool IsSectionEnabled() =>
+        base.IsSectionEnabled() && Advertisements.AdvertisementHelper.CanToggleAdvertisement;
 }

@@ -12,17 +12,24 @@ public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 /// </remarks>
 public sealed class DraggableComponent : BaseTouchComponent
 {
-    private const float MinViewAngleSine = 0.1f;             // about 6 degrees between the view direction and the plane in which the dragged object moves; at a smaller angle, a small drag would move it too far
+    // About 6 degrees between the view direction and the plane in which the dragged object moves; at a smaller angle, a
+    // small drag would move it too far.
+    private const float MinViewAngleSine = 0.1f;
 
-    private Vector3 _startPosition;                          // the owner's position at the start of the drag, in world space
-    private Vector3 _normal;                                 // normal of the plane in which the dragged object moves; zero if the object keeps its distance from the camera instead
+    // The owner's position at the start of the drag, in world space.
+    private Vector3 _startPosition;
+    // Normal of the plane in which the dragged object moves; zero if the object keeps its distance from the camera
+    // instead.
+    private Vector3 _normal;
     private Vector2 _offSet;                                 // from where the owner was drawn to the touch, in pixels
-    private float _depth;                                    // the owner's distance from the camera, along the view direction
+    // The owner's distance from the camera, along the view direction.
+    private float _depth;
 
     public DraggableComponent(ITouchable owner) : base(owner, swallowsTouches: true, "The owner of a DraggableComponent must be a component.")
     {
         DraggableObj = owner;
-        TouchHandler.HandleMultipleTouch = true;             // other touches may rest on the screen or drag other objects
+        // Other touches may rest on the screen or drag other objects.
+        TouchHandler.HandleMultipleTouch = true;
     }
 
     public DraggableComponent(ITouchable owner, Camera? camera) : this(owner) => AssignedCamera = camera;
@@ -43,7 +50,8 @@ public sealed class DraggableComponent : BaseTouchComponent
         (_offSet, _depth) = (touch.Position - screenPosition.XY(), screenPosition.Z);
         var forward = AssignedCamera.Transform.Forward;
         _normal = CombineAxes(Vector3.Zero, forward).Normalized();
-        if (IsAlongPlane(forward) || IsAlongPlane(AssignedCamera.ScreenRay(screenPosition.XY()).Direction)) _normal = Vector3.Zero;
+        if (IsAlongPlane(forward) || IsAlongPlane(AssignedCamera.ScreenRay(screenPosition.XY()).Direction))
+            _normal = Vector3.Zero;
         return true;
     }
 

@@ -10,7 +10,8 @@ public sealed class SliderComponent(object? owner)
 {
     public ITouchable DraggableObj { get; } = (owner as ITouchable)!;
 
-    public override bool FingerBegin(TouchEvent touch) => TouchHandler.ClaimedTouches.Count == 0 && DraggableObj.OnTouchBegan(touch);
+    public override bool FingerBegin(TouchEvent touch) =>
+        TouchHandler.ClaimedTouches.Count == 0 && DraggableObj.OnTouchBegan(touch);
     public override void FingerMove(TouchEvent touch) => DraggableObj.OnTouchMoved(touch);
     public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
     public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);

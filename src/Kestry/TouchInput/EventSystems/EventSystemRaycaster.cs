@@ -43,7 +43,8 @@ public abstract class EventSystemRaycaster : Raycaster
     /// <remarks>The result's z is the index of that display.</remarks>
     public static Vector3 RelativeMouseAtScaled(Vector2 position) => Display.Locate(position);
 
-    protected static T? GetOrFallback<T>(T? target, T? fallback) where T : EngineObject => target != null ? target : fallback;
+    protected static T? GetOrFallback<T>(T? target, T? fallback) where T : EngineObject =>
+        target != null ? target : fallback;
 }
 
 /// <summary>Finds the point under the pointer on the camera's far clip plane.</summary>

@@ -13,7 +13,8 @@ namespace Kestry.Tracing;
 public sealed class TracingHandler : Component, ITouchable
 {
     private const float JumpSeconds = 0.7f;
-    private const float MinPointDistance = 1e-5f;            // nearer points are merged, because tracing needs a direction from each point to the next
+    // Nearer points are merged, because tracing needs a direction from each point to the next.
+    private const float MinPointDistance = 1e-5f;
 
     /// <summary>Maximum distance between a touch and the next point of the path, in world units.</summary>
     [Authored] private float _traceFailureRange = 10;
@@ -23,7 +24,8 @@ public sealed class TracingHandler : Component, ITouchable
     private ITracingVisual? _tracingVisual;
     private TouchableComponent? _touchableComponent;
     private Camera? _camera;
-    private int? _touchId;                                   // ID of the touch that is tracing the path, or null; all others are ignored
+    // ID of the touch that is tracing the path, or null; all others are ignored.
+    private int? _touchId;
     private Tween? _jump;
     private readonly List<Vector3> _pointsReached = [];
     private readonly List<Vector3> _pointsToTrace = [];
@@ -121,7 +123,8 @@ public sealed class TracingHandler : Component, ITouchable
     private void TryTracePoint(TouchEvent touch)
     {
         if (_touchId is { } current && current != touch.FingerId) return;
-        if (_pointsToTrace.Count == 1)                       // a single dot, like that of the letter i, only has to be touched
+        // A single dot, like that of the letter i, only has to be touched.
+        if (_pointsToTrace.Count == 1)
         {
             if (Vector3.Distance(_pointsToTrace[0], _camera!.PointUnder(touch.Position, _pointsToTrace[0])) < _traceFailureRange) Complete();
             else JumpCursor();

@@ -8,7 +8,8 @@ public sealed class CameraManager : Component
 
     private static CameraManager? s_instance;
 
-    private readonly List<(string Name, Camera Camera)> _cameras = [];        // if several cameras have the same name, the last one is used
+    // If several cameras have the same name, the last one is used.
+    private readonly List<(string Name, Camera Camera)> _cameras = [];
     private readonly CameraSizeCalculator _cameraResizer = new();
 
     static CameraManager() => Statics.Resetting += static () =>
@@ -91,7 +92,8 @@ public sealed class CameraManager : Component
         if (applyAspect) ApplyAspect(camera);
     }
 
-    public void UnregisterCamera(string cameraName, Camera camera) => _cameras.RemoveAll(entry => entry.Name == cameraName && ReferenceEquals(entry.Camera, camera));
+    public void UnregisterCamera(string cameraName, Camera camera) =>
+        _cameras.RemoveAll(entry => entry.Name == cameraName && ReferenceEquals(entry.Camera, camera));
 
     public void ApplyAspect(Camera camera) => _cameraResizer.ApplyAspect(camera);
 
@@ -140,7 +142,8 @@ public sealed class CameraManager : Component
         _cameraResizer.CalculateAspect();
         Guard.Raise(PreAwake);
         MainCamera = Create(MainCameraName);
-        if (Create(GUICameraName) is { } gui) Layers.UIMask = gui.CullingMask & ~(MainCamera?.CullingMask ?? LayerMask.None);
+        if (Create(GUICameraName) is { } gui)
+            Layers.UIMask = gui.CullingMask & ~(MainCamera?.CullingMask ?? LayerMask.None);
         Guard.Raise(PostAwake);
         RecalculateAspect();
         App.DisplaysChanged += OnDisplaysChanged;

@@ -28,7 +28,8 @@ public sealed class CameraSizeCalculator
             ? new((1 - _aspectRatio / ratio) / 2, 0, _aspectRatio / ratio, 1)
             : new(0, (1 - ratio / _aspectRatio) / 2, 1, ratio / _aspectRatio);
         bool followsWidth = limits.FitTo == CameraDimension.Width ? ratio <= max : ratio < min;
-        if (limits.ChangeOrthographicSize && followsWidth) _orthographicSize = limits.FixedCameraWidth / _aspectRatio / 2;
+        if (limits.ChangeOrthographicSize && followsWidth)
+            _orthographicSize = limits.FixedCameraWidth / _aspectRatio / 2;
     }
 
     /// <summary>Leaves the camera unchanged if the app has no <see cref="CameraAspect"/>.</summary>

@@ -19,7 +19,8 @@ public sealed class CamerasInitializer : ModuleInitializer<CamerasSettings>
     protected override void InitializeModule()
     {
         CameraManager.Init();
-        if (Settings is { IsOverlayEnabled: true }) InitializerUtility.DontDestroyOnLoad(InitializerUtility.Instantiate(Settings.OverlayTemplates));
+        if (Settings is { IsOverlayEnabled: true })
+            InitializerUtility.DontDestroyOnLoad(InitializerUtility.Instantiate(Settings.OverlayTemplates));
         OnSuccess();
     }
 }

@@ -21,7 +21,8 @@ public sealed class ManagedCamera : Component
 
     protected override void OnDestroyed()
     {
-        if (_camera is not null && !CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(CameraName, _camera);
+        if (_camera is not null && !CameraManager.IsInstanceNull)
+            CameraManager.Instance.UnregisterCamera(CameraName, _camera);
     }
 }
 
@@ -30,7 +31,8 @@ public sealed class CameraSetup : Component
 {
     [Authored] public bool AddToTouchManager { get; set; }
 
-    private Camera? _registeredCamera;                       // kept for OnDestroyed, when the camera component may already be destroyed
+    // Kept for OnDestroyed, when the camera component may already be destroyed.
+    private Camera? _registeredCamera;
 
     protected override void OnStart()
     {
@@ -40,7 +42,8 @@ public sealed class CameraSetup : Component
 
     protected override void OnDestroyed()
     {
-        if (_registeredCamera is not null && !TouchManager.IsInstanceNull) TouchManager.Instance.RemoveCamera(_registeredCamera);
+        if (_registeredCamera is not null && !TouchManager.IsInstanceNull)
+            TouchManager.Instance.RemoveCamera(_registeredCamera);
     }
 }
 

@@ -104,6 +104,7 @@ public sealed class DialogBuilder
 
     public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters)
     {
-        if (!string.IsNullOrEmpty(action) && !FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(action, parameters);
+        if (!string.IsNullOrEmpty(action) && !FlowManager.IsInstanceNull)
+            FlowManager.Instance.TriggerAction(action, parameters);
     }
 }

@@ -91,13 +91,15 @@ public abstract class KUIView : View
         SetStyle(_style);
         if (_canvas == null) return;
         if (GetParameterValue<bool>(FlowParameterKeys.DisableCamera)) _canvas.DestroyCamera();
-        if (GetParameterValue<bool>(FlowParameterKeys.CameraSpaceRenderModeCanvas)) _canvas.SetRenderModeToCameraSpace();
+        if (GetParameterValue<bool>(FlowParameterKeys.CameraSpaceRenderModeCanvas))
+            _canvas.SetRenderModeToCameraSpace();
     }
 
     protected override void OnViewOpened()
     {
         base.OnViewOpened();
-        if (State == ViewStateId.Opened) SetInputEnabled(true);  // a handler of the opened event may already have covered or closed the view
+        // A handler of the opened event may already have covered or closed the view.
+        if (State == ViewStateId.Opened) SetInputEnabled(true);
     }
 
     protected override void OnFocusGain()

@@ -56,7 +56,8 @@ public class RepositionToResizeCam : Component
     private static Vector2 ViewSize(Camera camera) => new Vector2(camera.Aspect, 1) * camera.OrthographicSize * 2;
 
     /// <summary>Size of the camera's view, or of its safe area if <see cref="RespectSafeArea"/> is set.</summary>
-    protected virtual Vector2 VisibleSize(Camera camera) => ViewSize(camera) * (RespectSafeArea ? GetScreenSpaceSafeArea().Size : Vector2.One);
+    protected virtual Vector2 VisibleSize(Camera camera) =>
+        ViewSize(camera) * (RespectSafeArea ? GetScreenSpaceSafeArea().Size : Vector2.One);
 
     // ---- Position ----
 

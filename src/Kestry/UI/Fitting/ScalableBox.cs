@@ -29,7 +29,8 @@ public class ScalableBox : Component
 
     protected override void OnStart()
     {
-        if (_middleSize > 0) return;                         // UpdateBoxSize was already called, and has measured the left, middle and right piece of the box
+        // UpdateBoxSize was already called, and has measured the left, middle and right piece of the box.
+        if (_middleSize > 0) return;
         Measure();
         if (DefaultSize > 0) UpdateBoxSize(DefaultSize);
     }

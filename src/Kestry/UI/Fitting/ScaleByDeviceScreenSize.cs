@@ -39,5 +39,6 @@ public class ScaleByDeviceScreenSize : Component
     }
 
     /// <summary>Returns the display's diagonal in inches, or 0 if it is unknown.</summary>
-    public static float GetPhysicalScreenSize() => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0)?.PhysicalSize ?? 0;
+    public static float GetPhysicalScreenSize() =>
+        CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0)?.PhysicalSize ?? 0;
 }

@@ -49,7 +49,8 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
         flow.SetBackButton(CreateBackButton());
         flow.LoadingScreenTemplate = settings.LoadingScreen;
         flow.OverlayTemplate = settings.Overlay;
-        flow.AppQuitConfirmationDialog = new AppQuitConfirmationDialog();         // the default, until the app sets its own
+        // The default, until the app sets its own.
+        flow.AppQuitConfirmationDialog = new AppQuitConfirmationDialog();
         flow.IsCloudSyncOnSceneChangeEnabled = settings.IsCloudSyncOnSceneChangeEnabled;
         flow.Initialize(settings.FlowResourcePath, settings.InitialViewKey);
         if (flow.Views.Count == 0) Fail($"\"{settings.FlowResourcePath}\" contains no views.");

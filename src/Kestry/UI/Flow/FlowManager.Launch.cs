@@ -55,7 +55,8 @@ public sealed partial class FlowManager
         };
     }
 
-    public static string? GetViewKeyForSceneName(IEnumerable<ViewNode> nodes, string name) => nodes.FirstOrDefault(node => node.Name == name)?.Key;
+    public static string? GetViewKeyForSceneName(IEnumerable<ViewNode> nodes, string name) =>
+        nodes.FirstOrDefault(node => node.Name == name)?.Key;
 
     /// <summary>Replaces the flow graph, shows the given view, and then triggers an action.</summary>
     public void LaunchWithAction(string path, string initialViewKey, bool clearViews, OnViewDisplayed? onViewDisplayed, string? actionOnLoaded, Dictionary<string, object?>? actionParameters)

@@ -53,7 +53,8 @@ public sealed class FlowManagerXMLData
 
     private void Add(ActionNode action)
     {
-        if (!FlowActions.TryAdd(action.Key!, action)) Log.Info($"An action with the key {action.Key} already exists in the FlowManager");
+        if (!FlowActions.TryAdd(action.Key!, action))
+            Log.Info($"An action with the key {action.Key} already exists in the FlowManager");
     }
 
     /// <summary>

@@ -20,7 +20,8 @@ internal static class FlowXml
         return element.Elements(kind);
     }
 
-    public static string RequiredText(this XElement element, string attribute) => element.Text(attribute) ?? throw new FormatException($"{element} has no \"{attribute}\"");
+    public static string RequiredText(this XElement element, string attribute) =>
+        element.Text(attribute) ?? throw new FormatException($"{element} has no \"{attribute}\"");
 
     public static bool Flag(this XElement element, string attribute, bool defaultValue) =>
         element.Text(attribute) is { } text ? bool.TryParse(text, out bool flag) ? flag : throw InvalidValue(element, attribute, text) : defaultValue;
@@ -55,7 +56,8 @@ internal static class FlowXml
         return groups[0].Length is > 0 and <= 3 && groups.Skip(1).All(static group => group.Length == 3);
     }
 
-    private static FormatException InvalidValue(XElement element, string what, string text) => new($"\"{text}\" is not a valid value for \"{what}\" in {element}");
+    private static FormatException InvalidValue(XElement element, string what, string text) =>
+        new($"\"{text}\" is not a valid value for \"{what}\" in {element}");
 
     // ---- Unread attributes and elements ----
 
@@ -73,7 +75,8 @@ internal static class FlowXml
     public static void WarnAboutUnread(XElement root)
     {
         foreach (var element in root.DescendantsAndSelf())
-            if (element.Annotation<HashSet<string>>() is { } readNames) Spelling.WarnAboutUnread(element.Describe(), element.PresentNames(), readNames);
+            if (element.Annotation<HashSet<string>>() is { } readNames)
+                Spelling.WarnAboutUnread(element.Describe(), element.PresentNames(), readNames);
     }
 
     /// <summary>

@@ -65,7 +65,8 @@ public class View : SubjectObserver
 
     /// <summary>Called as soon as the view's scene is loaded.</summary>
     /// <remarks>Call <see cref="StartLoading"/> here if the flow should wait before it shows the view.</remarks>
-    public virtual void OnViewLoading(Dictionary<string, object?>? parameters) => CallComponents(component => component.OnViewLoading(parameters));
+    public virtual void OnViewLoading(Dictionary<string, object?>? parameters) =>
+        CallComponents(component => component.OnViewLoading(parameters));
 
     /// <summary>Called before the view opens, once <see cref="IsLoading"/> is false.</summary>
     public virtual void OnViewLoaded(Dictionary<string, object?>? parameters)
@@ -94,7 +95,8 @@ public class View : SubjectObserver
 
     public virtual void CloseView(Dictionary<string, object?>? parameters)
     {
-        if (State == ViewStateId.Closed) return;             // the view has already closed by itself, like a video at its end
+        // The view has already closed by itself, like a video at its end.
+        if (State == ViewStateId.Closed) return;
         Enter(ViewStateId.Closing, parameters);
         CallComponents(component => component.CloseView(parameters));
         StartClosingSequence();
@@ -168,7 +170,8 @@ public class View : SubjectObserver
     {
         Enter(ViewStateId.Opened);
         CallComponents(static component => component.OnViewOpened());
-        if (State is not (ViewStateId.Closing or ViewStateId.Closed)) StartContext();          // a handler may already have closed the view
+        // A handler may already have closed the view.
+        if (State is not (ViewStateId.Closing or ViewStateId.Closed)) StartContext();
     }
 
     protected virtual void OnFocusGain()
@@ -179,7 +182,8 @@ public class View : SubjectObserver
 
     protected virtual void OnViewClosed()
     {
-        bool wasReplaced = State == ViewStateId.Closed;      // if another view has replaced this view while it was closing, OnReplaced has already called OnRemoved
+        // If another view has replaced this view while it was closing, OnReplaced has already called OnRemoved.
+        bool wasReplaced = State == ViewStateId.Closed;
         Enter(ViewStateId.Closed);
         CallComponents(static component => component.OnViewClosed());
         EndContext();
@@ -225,7 +229,8 @@ public class View : SubjectObserver
     internal void Enter(ViewStateId state, Dictionary<string, object?>? parameters = null)
     {
         State = state;
-        Object.IsAlwaysUnscaled = state != ViewStateId.FocusLost;     // a view without focus follows Clock.TimeScale, so it pauses with the game
+        // A view without focus follows Clock.TimeScale, so it pauses with the game.
+        Object.IsAlwaysUnscaled = state != ViewStateId.FocusLost;
         if (state is ViewStateId.Loaded or ViewStateId.Opening) UpdateParameters(parameters);
         NotifyObservers(parameters ?? Parameters);
         if (FlowManager.IsInstanceNull) return;

@@ -65,7 +65,8 @@ public sealed class ViewNode
 
     public void AddAction(ActionNode action)
     {
-        if (!Actions.TryAdd(action.Key!, action)) Log.Info($"An action with the key {action.Key} already exists in the view {Key}");
+        if (!Actions.TryAdd(action.Key!, action))
+            Log.Info($"An action with the key {action.Key} already exists in the view {Key}");
     }
 
     public object? GetParameter(string key) => Parameters.GetValueOrDefault(key);

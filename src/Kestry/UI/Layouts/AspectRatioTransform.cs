@@ -19,7 +19,8 @@ public class AspectRatioTransform : Component
 
     protected override void OnWake()
     {
-        CameraManager.Init();                                // creates the camera manager, which raises OnOrthograpicCameraSizeChanged
+        // Creates the camera manager, which raises OnOrthograpicCameraSizeChanged.
+        CameraManager.Init();
         CameraManager.OnOrthograpicCameraSizeChanged += RescaleIfAspectChanged;
         if (_rescaleOnAwake) Rescale();
     }

@@ -12,10 +12,14 @@ public class FlowLayoutGroup : LayoutGroup
     private readonly List<LayoutRect> _rowList = [];
     private float _layoutHeight;
 
-    protected bool IsCenterAligned => ChildAlignment is Alignment.UpperCenter or Alignment.MiddleCenter or Alignment.LowerCenter;
-    protected bool IsRightAligned => ChildAlignment is Alignment.UpperRight or Alignment.MiddleRight or Alignment.LowerRight;
-    protected bool IsMiddleAligned => ChildAlignment is Alignment.MiddleLeft or Alignment.MiddleCenter or Alignment.MiddleRight;
-    protected bool IsLowerAligned => ChildAlignment is Alignment.LowerLeft or Alignment.LowerCenter or Alignment.LowerRight;
+    protected bool IsCenterAligned =>
+        ChildAlignment is Alignment.UpperCenter or Alignment.MiddleCenter or Alignment.LowerCenter;
+    protected bool IsRightAligned =>
+        ChildAlignment is Alignment.UpperRight or Alignment.MiddleRight or Alignment.LowerRight;
+    protected bool IsMiddleAligned =>
+        ChildAlignment is Alignment.MiddleLeft or Alignment.MiddleCenter or Alignment.MiddleRight;
+    protected bool IsLowerAligned =>
+        ChildAlignment is Alignment.LowerLeft or Alignment.LowerCenter or Alignment.LowerRight;
 
     // ---- Layout passes ----
 
@@ -25,7 +29,8 @@ public class FlowLayoutGroup : LayoutGroup
         SetInput(GetMaxMinChildWidth() + Padding.Along(0), -1, -1, 0);
     }
 
-    public override void CalculateLayoutInputVertical() => _layoutHeight = SetLayout(Rect.Size.X, axis: 1, layoutInput: true);
+    public override void CalculateLayoutInputVertical() =>
+        _layoutHeight = SetLayout(Rect.Size.X, axis: 1, layoutInput: true);
     public override void SetLayoutHorizontal() => SetLayout(Rect.Size.X, axis: 0, layoutInput: false);
     public override void SetLayoutVertical() => SetLayout(Rect.Size.X, axis: 1, layoutInput: false);
 

@@ -15,7 +15,8 @@ public class OrientationSpecificScaler : Component
     }
 
     /// <summary>Returns whether the screen has this orientation. A square screen has neither.</summary>
-    public static bool IsEqualToScreenOrientation(Orientation orientation) => orientation == Orientation.Portrait ? ScreenUtility.Aspect < 1 : ScreenUtility.Aspect > 1;
+    public static bool IsEqualToScreenOrientation(Orientation orientation) =>
+        orientation == Orientation.Portrait ? ScreenUtility.Aspect < 1 : ScreenUtility.Aspect > 1;
 }
 
 /// <summary>Fits the cells of a grid with a fixed number of columns to the width of its container.</summary>

@@ -29,7 +29,8 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
     public static float GetNativeImageInverseAspectRatio(Image? image, float defaultRatio) =>
         image != null && image.Sprite is { Rect: { Width: > 0 } rect } ? rect.Height / rect.Width : defaultRatio;
 
-    public int GetActiveChildrenCount(List<LayoutRect?> children) => children.Count(static child => child != null && child.Object.ActiveInHierarchy);
+    public int GetActiveChildrenCount(List<LayoutRect?> children) =>
+        children.Count(static child => child != null && child.Object.ActiveInHierarchy);
 
     public void RecalculateContainerSize()
     {

@@ -44,7 +44,8 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void StartShowSequence()
     {
-        StopTask(_delayedHide);                              // the screen may be shown again while HideAfterMinimumLoops is still waiting to hide it
+        // The screen may be shown again while HideAfterMinimumLoops is still waiting to hide it.
+        StopTask(_delayedHide);
         NumberOfLoops = 0;
         OnShowSequenceStarted();
     }
@@ -97,7 +98,8 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void OnShown()
     {
-        PlayAnimation(LoopingAnimation);                     // called before base.OnShown(), because that method calls handlers, which may hide the screen immediately
+        // Called before base.OnShown(), because that method calls handlers, which may hide the screen immediately.
+        PlayAnimation(LoopingAnimation);
         base.OnShown();
     }
 }

@@ -35,14 +35,16 @@ public class LoadingScreen : Component
         ShowDelegate += show;
         Object.SetActive(true);
         (IsBusy, _isShown) = (true, false);
-        if (!Guard.Run(StartShowSequence, this)) OnShown();                    // after an exception, the screen counts as shown, so that callers don't wait forever
+        // After an exception, the screen counts as shown, so that callers don't wait forever.
+        if (!Guard.Run(StartShowSequence, this)) OnShown();
     }
 
     public virtual void Hide(Action? hide = null)
     {
         _shouldBeShown = false;
         HideDelegate += hide;
-        if (IsBusy) return;                                  // the screen is either still appearing, and OnShown will hide it, or already disappearing
+        // The screen is either still appearing, and OnShown will hide it, or already disappearing.
+        if (IsBusy) return;
         if (_isShown) StartHiding();
         else OnHidden();
     }

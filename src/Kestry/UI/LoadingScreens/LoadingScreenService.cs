@@ -9,7 +9,8 @@ public sealed class LoadingScreenService : ILoadingScreensService
 
     private readonly ILoadingScreenDescriptor _defaultDescriptor;
     private readonly Dictionary<string, ILoadingScreenDescriptor> _descriptors = new(StringComparer.OrdinalIgnoreCase);
-    private string? _activeId;                               // ID of the current loading screen, from the request to show it until its scene is unloaded
+    // ID of the current loading screen, from the request to show it until its scene is unloaded.
+    private string? _activeId;
     private Handle<SceneInstance>? _activeHandle;
     private ILoadingScreen? _activeScreen;
     private bool _isShown, _isHiding;

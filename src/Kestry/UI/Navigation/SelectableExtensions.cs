@@ -34,7 +34,8 @@ public static class SelectableExtensions
     };
 
     /// <summary>Searches in all directions. If several controls are equally near, the first one is returned.</summary>
-    public static Selectable? FindNearestSelectable(this Selectable selectable, IEnumerable<Selectable?> others) => FindNearest(selectable, others, static _ => true);
+    public static Selectable? FindNearestSelectable(this Selectable selectable, IEnumerable<Selectable?> others) =>
+        FindNearest(selectable, others, static _ => true);
 
     public static Selectable? FindNearestSelectableInQuadrant(this Selectable selectable, IEnumerable<Selectable?> others, QuadrantInfo quadrant) =>
         FindNearest(selectable, others, other =>

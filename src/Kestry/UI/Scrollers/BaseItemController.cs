@@ -29,7 +29,8 @@ public class BaseItemController : SubjectObserver
 
     /// <summary>Index of the selected container. -1 until <see cref="FindSelectedComponent"/> was called.</summary>
     public int SelectedIndex { get; protected set; } = -1;
-    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that a copied list refers to its copied containers, and can destroy them before it creates new ones
+    // Authored, so that a copied list refers to its copied containers, and can destroy them before it creates new ones.
+    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];
     public bool IsInitialized { get; private set; }
     /// <summary>Maximum number of containers, unless more items are visible at the same time.</summary>
     [Authored] public int NbItemContainer { get; set; } = 10;
@@ -110,7 +111,8 @@ public class BaseItemController : SubjectObserver
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        foreach (var holder in ItemContainers) Objects.Destroy(holder);        // the parent of the containers may be another object, so they would not be destroyed together with this list
+        // The parent of the containers may be another object, so they would not be destroyed together with this list.
+        foreach (var holder in ItemContainers) Objects.Destroy(holder);
         ItemContainers.Clear();
         SFXSelectionItems.Clear();
         (_scrollData, InitialScrollData, _beginClippingPoint, _endClippingPoint) = (null, null, null, null);
@@ -163,10 +165,12 @@ public class BaseItemController : SubjectObserver
     public virtual void FindSelectedComponent() => SelectedIndex = 0;
 
     /// <summary>Returns 0 if there is no such item.</summary>
-    public int GetItemIndexByItemId(string itemId) => _scrollData == null ? 0 : Math.Max(0, _scrollData.GetIndex(itemId));
+    public int GetItemIndexByItemId(string itemId) =>
+        _scrollData == null ? 0 : Math.Max(0, _scrollData.GetIndex(itemId));
 
     /// <summary>Returns 0 if there is no such item.</summary>
-    public int GetItemIndexByScrollDataItem(ScrollDataItem item) => _scrollData == null ? 0 : Math.Max(0, _scrollData.ComponentList.IndexOf(item));
+    public int GetItemIndexByScrollDataItem(ScrollDataItem item) =>
+        _scrollData == null ? 0 : Math.Max(0, _scrollData.ComponentList.IndexOf(item));
 
     /// <summary>Scrolls a looping list once through all items, back to where it began.</summary>
     /// <remarks>Only works with <see cref="ScrollItemBehaviour.Momentum"/>.</remarks>
@@ -388,7 +392,8 @@ public class BaseItemController : SubjectObserver
     {
         if (argument is UIButton button)
         {
-            if (LogButtonEvents && button.ButtonComponentState == ButtonComponentState.ButtonFire) KestryTelemetry.LogEvent(container.ItemID);
+            if (LogButtonEvents && button.ButtonComponentState == ButtonComponentState.ButtonFire)
+                KestryTelemetry.LogEvent(container.ItemID);
             OnItemContainerButtonClick(button);
         }
         else if (container.TouchState == ItemContainerTouchStates.TouchStart) OnItemContainerTouchStart(container);

@@ -15,7 +15,8 @@ internal sealed class Fling
     private const float ScreenHeight = 768;
     private const float MaxSpeed = 300, MinGlideSpeed = 50, Deceleration = 400;
     private const float MinDragDistance = 10;                // because children's fingers don't keep still
-    private const float MaxRestSeconds = 0.1f;               // if a touch rests for longer than this before it ends, the content doesn't glide on
+    // If a touch rests for longer than this before it ends, the content doesn't glide on.
+    private const float MaxRestSeconds = 0.1f;
 
     private float _touchPosition, _speed;                    // along the scroll axis
     private float _unitLength = 1;                           // length of 1/768 of the screen height, in world units

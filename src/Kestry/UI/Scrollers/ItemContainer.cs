@@ -123,7 +123,9 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     protected override void OnDestroyed()
     {
-        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // not if the container was dragged out of the list: it then displays a copy of the item's object, which is destroyed with the container
+        // Not if the container was dragged out of the list: it then displays a copy of the item's object, which is
+        // destroyed with the container.
+        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();
         StopFollowingButtons();
         ScrollController = null;
         base.OnDestroyed();
@@ -204,7 +206,8 @@ public class ItemContainer : SubjectObserver, ITouchable
     private bool CanTouchMove => !IsAnimating && AllowsInput;
     private bool CanTouchEnd => !IsAnimating && !IsControllerMoved;
 
-    public bool IsTapping() => TouchState == ItemContainerTouchStates.TouchStart && TouchSubState == ItemContainerTouchSubStates.TouchFail;
+    public bool IsTapping() =>
+        TouchState == ItemContainerTouchStates.TouchStart && TouchSubState == ItemContainerTouchSubStates.TouchFail;
 
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
@@ -267,12 +270,14 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     public virtual void PlayTapSFX() => PlaySound(SfxTap);
 
-    public virtual void ResetTouchStates() => (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchFail, ItemContainerTouchSubStates.TouchFail);
+    public virtual void ResetTouchStates() =>
+        (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchFail, ItemContainerTouchSubStates.TouchFail);
 
     protected static void PlaySound(AudioClip? clip)
     {
         if (clip != null) AudioManager.Instance.PlaySFX(clip);
     }
 
-    protected Vector3 PointUnder(TouchEvent touch) => TouchableComponent?.TouchHandler.PointUnder(touch) ?? CurrentTouchedPosition;
+    protected Vector3 PointUnder(TouchEvent touch) =>
+        TouchableComponent?.TouchHandler.PointUnder(touch) ?? CurrentTouchedPosition;
 }

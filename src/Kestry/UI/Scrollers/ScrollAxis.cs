@@ -16,7 +16,10 @@ public readonly record struct ScrollAxis(bool IsVertical)
     public float Along(Vector3 point) => IsVertical ? point.Y : -point.X;
     public float Across(Vector3 point) => IsVertical ? point.X : point.Y;
     public float LengthOf(Vector3 size) => IsVertical ? size.Y : size.X;
-    public Vector3 Resize(Vector3 size, float length) => IsVertical ? size with { Y = length } : size with { X = length };
-    public Vector3 MoveTo(Vector3 point, float along) => IsVertical ? point with { Y = along } : point with { X = -along };
-    public Vector3 MoveAcross(Vector3 point, float across) => IsVertical ? point with { X = across } : point with { Y = across };
+    public Vector3 Resize(Vector3 size, float length) =>
+        IsVertical ? size with { Y = length } : size with { X = length };
+    public Vector3 MoveTo(Vector3 point, float along) =>
+        IsVertical ? point with { Y = along } : point with { X = -along };
+    public Vector3 MoveAcross(Vector3 point, float across) =>
+        IsVertical ? point with { X = across } : point with { Y = across };
 }

@@ -29,7 +29,8 @@ public class ScrollData : Component
     {
         RefreshComponentList();
         if (!ShouldSortComponentList) return;
-        var sorted = ComponentList.Order(Comparer<ScrollDataItem>.Create(static (a, b) => a.CompareTo(b))).ToList();       // a stable sort: items with equal names keep their order
+        // A stable sort: items with equal names keep their order.
+        var sorted = ComponentList.Order(Comparer<ScrollDataItem>.Create(static (a, b) => a.CompareTo(b))).ToList();
         ComponentList.Clear();
         ComponentList.AddRange(sorted);
     }
@@ -50,7 +51,8 @@ public class ScrollData : Component
         return -1;
     }
 
-    public ScrollDataItem? GetScrollDataItemItemByItemID(string? itemId) => GetIndex(itemId) is >= 0 and var index ? ComponentList[index] : null;
+    public ScrollDataItem? GetScrollDataItemItemByItemID(string? itemId) =>
+        GetIndex(itemId) is >= 0 and var index ? ComponentList[index] : null;
 
     /// <summary>
     /// Inserts an item after another one, or at the beginning if <paramref name="previous"/> is null. If the list
@@ -106,5 +108,6 @@ public class ScrollData : Component
     protected virtual void HighlightData(ScrollDataItem item) => item.HighlightItem(true);
     protected virtual void UnhighlightData(ScrollDataItem item) => item.HighlightItem(false);
 
-    private static bool IsShown(ScrollDataItem item) => item.ToBeDisplayed is { ActiveInHierarchy: true } shown && shown != null;
+    private static bool IsShown(ScrollDataItem item) =>
+        item.ToBeDisplayed is { ActiveInHierarchy: true } shown && shown != null;
 }

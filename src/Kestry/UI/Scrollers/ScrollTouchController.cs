@@ -148,5 +148,6 @@ public class ScrollTouchController : BaseTouchable, ITouchable
         return position >= min && position <= max;
     }
 
-    private Vector3 PointUnder(TouchEvent touch) => TouchComponent?.TouchHandler.PointUnder(touch) ?? LastTouchedPosition;
+    private Vector3 PointUnder(TouchEvent touch) =>
+        TouchComponent?.TouchHandler.PointUnder(touch) ?? LastTouchedPosition;
 }

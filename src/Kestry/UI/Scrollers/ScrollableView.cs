@@ -41,7 +41,8 @@ public class ScrollableView : Subject, ITouchable
     private BoxCollider? _boxCollider;
     private Collider? _content;
     private Vector3 _scrollingObjectHalfSize, _scrollingObjectBoundCenter, _lastPosition;
-    private float _clippedBefore, _clippedAfter, _clippedAt; // how much was cut off the beginning and the end of the box collider, and the value of ScreenEdge at that time
+    // How much was cut off the beginning and the end of the box collider, and the value of ScreenEdge at that time.
+    private float _clippedBefore, _clippedAfter, _clippedAt;
     private readonly Fling _fling = new();
     private int? _touchId;
 
@@ -85,7 +86,8 @@ public class ScrollableView : Subject, ITouchable
     /// <remarks>Called after each change of the camera size, and also when a view opens.</remarks>
     private void RefitToScreen()
     {
-        if (IsClipBoxToScreen && _clippedAt != ScreenEdge) Refit(); // not needed while the edge of the screen stays at the same position in the scene
+        // Not needed while the edge of the screen stays at the same position in the scene.
+        if (IsClipBoxToScreen && _clippedAt != ScreenEdge) Refit();
     }
 
     private void Refit()
@@ -177,7 +179,8 @@ public class ScrollableView : Subject, ITouchable
         var content = ScrollingObject.Transform;
         content.Position = Axis.MoveTo(content.Position, Axis.Along(content.Position) + delta * Axis.Sign);
         if (ContentEdge(-1) > WindowEdge(-1)) SnapBottomOrRight();
-        if (ContentEdge(1) < WindowEdge(1)) SnapTopOrLeft(); // checked last, so that content shorter than the window stays at the beginning
+        // Checked last, so that content shorter than the window stays at the beginning.
+        if (ContentEdge(1) < WindowEdge(1)) SnapTopOrLeft();
         NotifyObservers(s_moved);
     }
 
@@ -213,5 +216,6 @@ public class ScrollableView : Subject, ITouchable
     private float GetPositionAlong(TouchEvent touch) => IsVertical ? touch.Position.Y : touch.Position.X;
 
     /// <remarks>Not used by this app.</remarks>
-    public static bool IsRunning4XResolution() => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { DensityScale: >= 3 };
+    public static bool IsRunning4XResolution() =>
+        CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { DensityScale: >= 3 };
 }

@@ -35,11 +35,13 @@ public sealed class PlatformStyleMaskDictionary : EditableSerializableDictionary
         }
     }
 
-    public KUIStyleMask MaskOr(KUIStyleMask defaultMask) => TryGetValue(PlatformUtility.GetTargetPlatform(), out var mask) ? mask : defaultMask;
+    public KUIStyleMask MaskOr(KUIStyleMask defaultMask) =>
+        TryGetValue(PlatformUtility.GetTargetPlatform(), out var mask) ? mask : defaultMask;
 }
 
 public static class PlatformUtility
 {
     /// <summary>Returns the current platform. The exception is for an editor, which this app does not have.</summary>
-    public static Platform GetTargetPlatform() => App.Platform == Platform.Mac && App.IsEditor ? Platform.Android : App.Platform;
+    public static Platform GetTargetPlatform() =>
+        App.Platform == Platform.Mac && App.IsEditor ? Platform.Android : App.Platform;
 }

@@ -129,5 +129,6 @@ public class KUIStyleResource : SettingsAsset
 internal static class ColorBlockExtensions
 {
     /// <summary>Returns the colour for a state without applying the multiplier, which can be 0 in styles.</summary>
-    public static Color WithoutMultiplier(this ColorBlock colors, SelectionState state) => (colors with { Multiplier = 1 }).For(state);
+    public static Color WithoutMultiplier(this ColorBlock colors, SelectionState state) =>
+        (colors with { Multiplier = 1 }).For(state);
 }

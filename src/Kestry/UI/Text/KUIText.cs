@@ -18,7 +18,8 @@ public class KUIText : Text, ICanvasElement
     private string _defaultValue = "";
     private Font? _previousFont;
     private bool _hasDefaults, _hasLocaleFont, _requiresReformating;
-    private ILocalizationService? _service;                  // the service whose LocaleUpdated event this text handles, or null
+    // The service whose LocaleUpdated event this text handles, or null.
+    private ILocalizationService? _service;
 
     // ---- Text ----
 
@@ -62,7 +63,8 @@ public class KUIText : Text, ICanvasElement
     {
         if (CoreServices.Get<ILocalizationService>() is not { } service) return defaultValue;
         if (service.GetText(key, null) is { } text) return text;
-        if (service.Locale is { } locale) Log.WarnOnce($"\"Configs/Localization/{locale.ID}/strings\" has no text \"{key}\"");
+        if (service.Locale is { } locale)
+            Log.WarnOnce($"\"Configs/Localization/{locale.ID}/strings\" has no text \"{key}\"");
         return defaultValue;
     }
 

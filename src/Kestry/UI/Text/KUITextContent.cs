@@ -13,7 +13,8 @@ public partial class KUITextContent : Component
     [Authored] private KUIImagePool? _imagePool = null;
     [Authored] private KUITextPool? _textPool = null;
     private CanvasElementEvents? _canvasElementEvents;
-    private string? _earlyValue;                             // a value that was set before OnWake; it is only shown in OnStart, when the pools are ready
+    // A value that was set before OnWake; it is only shown in OnStart, when the pools are ready.
+    private string? _earlyValue;
 
     /// <summary>Raised when all lines have their final positions.</summary>
     public event Action? LayoutCompleted;
@@ -71,7 +72,9 @@ public partial class KUITextContent : Component
     public void ClearExistingContent()
     {
         foreach (var tag in Object.AllInChildren<GameObjectPoolTag>(inactive: true))
-            if (tag.Object.ActiveSelf) tag.Release();        // inactive objects are skipped, because they are already in their pool, which may be a child of this object
+            // Inactive objects are skipped, because they are already in their pool, which may be a child of this
+            // object.
+            if (tag.Object.ActiveSelf) tag.Release();
     }
 
     public void AddChildImage(Transform parent, Sprite? sprite)

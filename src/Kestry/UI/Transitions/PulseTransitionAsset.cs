@@ -46,7 +46,8 @@ public class PulseTransitionAsset : TransitionAsset
     private void End()
     {
         if (_sequence is null) return;
-        _isStopping = true;                                  // Complete() calls StopTransition, which must have no effect now
+        // Complete() calls StopTransition, which must have no effect now.
+        _isStopping = true;
         _sequence.Complete();
         _sequence.Kill();
         _isStopping = false;

@@ -217,7 +217,9 @@ public sealed class KestryVideoPlayer : Component
 
     protected override void OnDestroyed()
     {
-        if (m_ReleaseVideoTextureOnDestroy && _player?.Target is { } target) target.Release();          // reads the field _player, because the property Player is null if the VideoPlayer component was destroyed first
+        // Reads the field _player, because the property Player is null if the VideoPlayer component was destroyed
+        // first.
+        if (m_ReleaseVideoTextureOnDestroy && _player?.Target is { } target) target.Release();
     }
 
     protected override void OnFocused(bool focused)
@@ -240,7 +242,8 @@ public sealed class KestryVideoPlayer : Component
     private void OnFrameReady(VideoPlayer player, long frame)
     {
         player.SendFrameReady = _resource != null && _resource.SendFrameReadyEvents;
-        if (_resource != null) VideoOutput?.Resize(new(player.Texture.Width, player.Texture.Height), _resource.AspectRatio);
+        if (_resource != null)
+            VideoOutput?.Resize(new(player.Texture.Width, player.Texture.Height), _resource.AspectRatio);
         Guard.Raise(FrameReady, _resource, frame);
     }
 

@@ -9,8 +9,10 @@ public delegate Vector2 ScalingMethod(Vector2 source, Vector2 target);
 public static class ScalingMethods
 {
     public static Vector2 NoScaling(Vector2 source, Vector2 target) => VideoAspect.NoScaling.Fit(source, target);
-    public static Vector2 FitVertically(Vector2 source, Vector2 target) => VideoAspect.FitVertically.Fit(source, target);
-    public static Vector2 FitHorizontally(Vector2 source, Vector2 target) => VideoAspect.FitHorizontally.Fit(source, target);
+    public static Vector2 FitVertically(Vector2 source, Vector2 target) =>
+        VideoAspect.FitVertically.Fit(source, target);
+    public static Vector2 FitHorizontally(Vector2 source, Vector2 target) =>
+        VideoAspect.FitHorizontally.Fit(source, target);
     public static Vector2 FitInside(Vector2 source, Vector2 target) => VideoAspect.FitInside.Fit(source, target);
     public static Vector2 FitOutside(Vector2 source, Vector2 target) => VideoAspect.FitOutside.Fit(source, target);
     public static Vector2 Stretch(Vector2 source, Vector2 target) => VideoAspect.Stretch.Fit(source, target);

@@ -38,11 +38,13 @@ public class KUIAutoScroller : Component
         if (IsHidden(target) || !IsPositionOnScreen(target.Position, -_edgePadding)) ScrollToPosition(target);
     }
 
-    private bool IsHidden(Transform target) => _scroller is { View: var view } && !view.Rect.Contains(view.ToLocal(target.Position).XY());
+    private bool IsHidden(Transform target) =>
+        _scroller is { View: var view } && !view.Rect.Contains(view.ToLocal(target.Position).XY());
 
     /// <summary>Returns whether a position is on the screen.</summary>
     /// <remarks>A negative buffer excludes a strip along the edges.</remarks>
-    public static bool IsPositionOnScreen(Vector3 position, float edgeBuffer) => ScreenUtility.IsPointOnScreen(position, edgeBuffer);
+    public static bool IsPositionOnScreen(Vector3 position, float edgeBuffer) =>
+        ScreenUtility.IsPointOnScreen(position, edgeBuffer);
 
     public void ScrollToPosition(Transform target)
     {

@@ -99,7 +99,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         if (!IsActiveAndEnabled || !Interactable) return;
         if (state == SelectionState.Selected) state = SelectionState.Normal;
         float seconds = instant ? 0 : Colors.FadeDuration;
-        if (TargetGraphic != null && KUIStyleResource.ShouldStyleBackground(ActiveStyleMask)) TargetGraphic.CrossFade(Colors.WithoutMultiplier(state), seconds);
+        if (TargetGraphic != null && KUIStyleResource.ShouldStyleBackground(ActiveStyleMask))
+            TargetGraphic.CrossFade(Colors.WithoutMultiplier(state), seconds);
         if (_text == null || !_isTextStyled) return;
         _text.Color = Color.White;
         _text.CrossFade(_textColors.WithoutMultiplier(state), seconds);
@@ -186,7 +187,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         (e.System ?? EventSystem.Current)?.Module.EndOtherClicks(e);
         (e.PressObject, e.EligibleForClick) = (null, false);
-        Engine.Events.Send(Object, EventKind.PointerUp, e);         // ends sounds and other effects that last as long as the button is pressed
+        // Ends sounds and other effects that last as long as the button is pressed.
+        Engine.Events.Send(Object, EventKind.PointerUp, e);
         OnSubmit(e);
         _isPointerInside = false;
     }

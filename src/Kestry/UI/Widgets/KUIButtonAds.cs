@@ -8,7 +8,8 @@ public class KUIButtonAds : KUIButton
 {
     private bool _wasButtonPressed;
 
-    private static bool IsPressBeginning(PointerEvent e) => Input.FindTouch(e.PointerId) is { } touch ? touch.Phase == TouchPhase.Began : Input.MousePressed(0);
+    private static bool IsPressBeginning(PointerEvent e) =>
+        Input.FindTouch(e.PointerId) is { } touch ? touch.Phase == TouchPhase.Began : Input.MousePressed(0);
 
     public override void OnPointerDown(PointerEvent e)
     {

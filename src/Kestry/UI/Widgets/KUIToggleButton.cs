@@ -5,7 +5,8 @@ public class KUIToggleButton : KUIToggle
 {
     [Authored] private KUIText? _text = null;
     [Authored] private ColorBlock _textColors = ColorBlock.Default;
-    private ColorBlock? _backgroundColors;                   // set when a view applies a style; null until then, and Colors is used instead
+    // Set when a view applies a style; null until then, and Colors is used instead.
+    private ColorBlock? _backgroundColors;
 
     protected KUIText? Label => _text;
 
@@ -44,7 +45,8 @@ public class KUIToggleButton : KUIToggle
 
     protected override void OnWake()
     {
-        var colorsFromView = _backgroundColors;              // base.OnWake() also sets these colours, but they are used only if a view has set them
+        // base.OnWake() also sets these colours, but they are used only if a view has set them.
+        var colorsFromView = _backgroundColors;
         base.OnWake();
         _backgroundColors = colorsFromView;
     }

@@ -21,7 +21,8 @@ public class KUIToggleGroup : ToggleGroup
         var before = GetActiveToggle();
         base.Register(toggle);
         toggle.Changed.Add(OnToggleChanged);
-        if (before is { Value: false }) Guard.Raise(ActiveToggleChanged, toggle);             // the new toggle was already on, so it has replaced the active one
+        // The new toggle was already on, so it has replaced the active one.
+        if (before is { Value: false }) Guard.Raise(ActiveToggleChanged, toggle);
     }
 
     public override void Unregister(Toggle toggle)

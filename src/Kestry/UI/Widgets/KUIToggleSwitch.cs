@@ -30,7 +30,8 @@ public class KUIToggleSwitch : KUIToggle
     /// <summary>
     /// Darkens the colour of a selected switch, for views in which the selection has to be clearly visible.
     /// </summary>
-    public void DarkenHighlightedStates() => Colors = Colors with { Highlighted = _backgroundColorInactive.Darken(0.5f) };
+    public void DarkenHighlightedStates() =>
+        Colors = Colors with { Highlighted = _backgroundColorInactive.Darken(0.5f) };
 
     // ---- Lifecycle ----
 
@@ -93,6 +94,7 @@ public class KUIToggleSwitch : KUIToggle
 
     private void ShowBackground(float ratio)
     {
-        if (_background != null && ShouldStyleBackground) _background.Color = Color.Lerp(_backgroundColorInactive, _backgroundColorActive, ratio);
+        if (_background != null && ShouldStyleBackground)
+            _background.Color = Color.Lerp(_backgroundColorInactive, _backgroundColorActive, ratio);
     }
 }

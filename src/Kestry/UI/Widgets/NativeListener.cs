@@ -20,5 +20,6 @@ public abstract class NativeListener : Component
     protected void BuildDialogBox(string confirmationButtonText, string message) =>
         new DialogBuilder { IsLocalized = true, ConfirmButtonText = confirmationButtonText, MessageText = message }.ShowDialog();
 
-    protected static void TriggerFlowAction(string action, Dictionary<string, object?>? parameters) => DialogBuilder.TriggerFlowAction(action, parameters);
+    protected static void TriggerFlowAction(string action, Dictionary<string, object?>? parameters) =>
+        DialogBuilder.TriggerFlowAction(action, parameters);
 }

@@ -234,11 +234,13 @@ public sealed class VOAction : BaseAction
     public override void CleanUp()
     {
         base.CleanUp();
-        if (_voiceover != null) _voiceover.OnEnded();       // releases the sound, which was loaded only to get its length
+        // Releases the sound, which was loaded only to get its length.
+        if (_voiceover != null) _voiceover.OnEnded();
         _voiceover = null;
     }
 
-    public void PlayVoiceover(int index) => PlayVoiceover(index >= 0 && index < _clipReferences.Count ? _clipReferences[index] : null);
+    public void PlayVoiceover(int index) =>
+        PlayVoiceover(index >= 0 && index < _clipReferences.Count ? _clipReferences[index] : null);
 
     public void PlayVoiceover(AddressableVoiceover? voiceover)
     {

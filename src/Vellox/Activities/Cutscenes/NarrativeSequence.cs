@@ -36,7 +36,8 @@ public sealed class NarrativeSequence : SettingsAsset
     public void Start()
     {
         if (IsRunning) return;
-        _stateMachine ??= CreateStateMachine();             // may fail, so call it before the controls are locked: otherwise, they would stay locked
+        // May fail, so call it before the controls are locked: otherwise, they would stay locked.
+        _stateMachine ??= CreateStateMachine();
         IsRunning = true;
         if (_lockControl) CharacterUtilities.SetCharacterControlsLocked(true, this, true);
         CoreServices.Get<ICameraService>()?.SetBrainUsesRegularCharacterSwitching(false);

@@ -41,7 +41,8 @@ public sealed class SequenceHandler : Component
     private readonly List<SceneObject> _flyingIcons = [];   // copies of the icon in the GatherUI, which fly to the NPC
     private VirtualCamera? _originalCamera;
     private Staging? _staging;                              // that of the current camera
-    private bool _isPlaying;                                // false if the sequence is not running, or if another SequenceHandler has started it
+    // False if the sequence is not running, or if another SequenceHandler has started it.
+    private bool _isPlaying;
     private bool _isStageCovered;
 
     public event Action? SequenceStarted;
@@ -95,7 +96,8 @@ public sealed class SequenceHandler : Component
         Guard.Raise(SequenceStarted);
         if (!_isPlaying) return false;                       // an event handler has stopped the cutscene
         if (Guard.Run(sequence.Start, this)) return true;
-        CleanUp();                                           // the sequence could not be started; the caller continues without the cutscene
+        // The sequence could not be started; the caller continues without the cutscene.
+        CleanUp();
         return false;
     }
 
@@ -159,7 +161,8 @@ public sealed class SequenceHandler : Component
         foreach (var action in ActionsOf(sequence)) action.OnCutsceneEnded();
     }
 
-    private static IEnumerable<BaseAction> ActionsOf(NarrativeSequence sequence) => sequence.Steps.Where(static step => step != null).SelectMany(static step => step!.AllActions);
+    private static IEnumerable<BaseAction> ActionsOf(NarrativeSequence sequence) =>
+        sequence.Steps.Where(static step => step != null).SelectMany(static step => step!.AllActions);
 
     // ---- Actions that need objects from the stage ----
 
@@ -283,7 +286,8 @@ public sealed class SequenceHandler : Component
         {
             int remaining = amount - i - 1;
             var flyingIcon = Objects.Copy(icon, icon.Transform.Parent).Object;
-            flyingIcon.Get<Image>()!.Enabled = true;         // the original icon is disabled while the counter shows a picture for each item
+            // The original icon is disabled while the counter shows a picture for each item.
+            flyingIcon.Get<Image>()!.Enabled = true;
             flyingIcon.SetActive(false);
             _flyingIcons.Add(flyingIcon);
             all.InsertCallback(i * flight, () =>
@@ -309,7 +313,8 @@ public sealed class SequenceHandler : Component
     /// list.
     /// </summary>
     /// <remarks>Has no effect on actions that choose at random or list only one voiceover.</remarks>
-    public void SetVoiceover(string actionDescription, AddressableVoiceover? voiceover) => _chosenVoiceovers[actionDescription] = voiceover;
+    public void SetVoiceover(string actionDescription, AddressableVoiceover? voiceover) =>
+        _chosenVoiceovers[actionDescription] = voiceover;
 
     /// <summary>
     /// Makes an action play the voiceover with this name. Returns false if there is no such action, or if the voiceover
@@ -327,7 +332,8 @@ public sealed class SequenceHandler : Component
     {
         foreach (var (actionIndex, action) in FindActions(actionDescription))
         {
-            if (clipIndex >= action.ClipReferences.Count) throw new ArgumentOutOfRangeException(nameof(clipIndex), VoiceoverIndexError);
+            if (clipIndex >= action.ClipReferences.Count)
+                throw new ArgumentOutOfRangeException(nameof(clipIndex), VoiceoverIndexError);
             return Choose(actionIndex, clipIndex);
         }
         return false;

@@ -14,7 +14,8 @@ public sealed class Staging : Component
     /// <summary>Seconds until the characters turn to each other, and the duration of the turn.</summary>
     /// <remarks>They first wait until the player character stands.</remarks>
     private const float SecondsToTurn = 0.5f, TurnSeconds = 0.5f;
-    private const float PositionTolerance = 0.25f;          // metres; the player character does not move if it is already this close to its position
+    // In metres; the player character does not move if it is already this close to its position.
+    private const float PositionTolerance = 0.25f;
     // Metres. The player character stands a little closer to the camera than another character, but behind an object,
     // because it would hide it.
     private const float DepthBesideCharacter = -0.55f, DepthBesideObject = 0.2f;
@@ -53,7 +54,8 @@ public sealed class Staging : Component
         End();
         if (IsMissing(Partner) || CharacterUtilities.ActiveCharacter?.SceneObject?.Transform is not { } character || CharacterUtilities.ActiveNavigator is not { Agent: { } agent } navigator) return;
         var position = FindPosition(character.Position, Partner.Position, agent);
-        if (Vector3.Distance(character.Position, position) > PositionTolerance) navigator.SetDestination(position, overrideControlLock: true);
+        if (Vector3.Distance(character.Position, position) > PositionTolerance)
+            navigator.SetDestination(position, overrideControlLock: true);
         Transform.Position = (position + (_subject ?? Partner).Position) / 2 - Vector3.Transform(_offset, Transform.Rotation);
         Camera.Main?.Get<KeepInSight>()?.OtherTargets.AddRange(_subject is null ? [Partner] : [Partner, _subject]);
         _partnerRotation = Partner.Euler;

@@ -48,7 +48,8 @@ public sealed class Step : SettingsAsset, IState
         Guard.Raise(Entered, this);
         _secondsPassed = 0;
         foreach (var action in _allActions)
-            if (!Guard.Run(action.Start, this)) action.OnActionCompleted();         // the cutscene continues without this action
+            // The cutscene continues without this action.
+            if (!Guard.Run(action.Start, this)) action.OnActionCompleted();
     }
 
     public string? Update()

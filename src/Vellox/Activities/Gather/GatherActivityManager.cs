@@ -69,14 +69,16 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 
     /// <summary>The search ends when this number of items has been found.</summary>
     /// <remarks>Never more than the number of items in the stage.</remarks>
-    public int Goal => Math.Min(_themeData.IsTimed ? int.MaxValue : _themeData.MinimumCollectedItems, _itemSpawnPositions.Count);
+    public int Goal =>
+        Math.Min(_themeData.IsTimed ? int.MaxValue : _themeData.MinimumCollectedItems, _itemSpawnPositions.Count);
     public int CollectedCount { get; private set; }
     public GatherThemeData ThemeData => _themeData;
 
     public GatherUI? GatherUI => Assets.GatherUI;
     /// <summary>The clock above the player character.</summary>
     public MarkerTarget? PlayerTimerMarkerTarget => _themeData.IsTimed ? Assets.PlayerTimerMarkerTarget : null;
-    public GatherTimerOnScreenMarker? PlayerTimerMarker => PlayerTimerMarkerTarget?.OnMarker as GatherTimerOnScreenMarker;
+    public GatherTimerOnScreenMarker? PlayerTimerMarker =>
+        PlayerTimerMarkerTarget?.OnMarker as GatherTimerOnScreenMarker;
 
     private GatherAssetHelper Assets => _gatherService.AssetHelper;
 
@@ -184,7 +186,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         else Finish();
     }
 
-    public override void SayWhatToDo() => VoiceoverManager.Instance.Play(_isGathering ? Assets.GatherStartVoiceover : Assets.ReturnVoiceover);
+    public override void SayWhatToDo() =>
+        VoiceoverManager.Instance.Play(_isGathering ? Assets.GatherStartVoiceover : Assets.ReturnVoiceover);
 
     private void FlyToCounter(Vector3 from, int amount)
     {
@@ -286,7 +289,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     {
         if (PlayerTimerMarkerTarget is not { } clock) return;
         clock.IsMarkersActive = false;
-        clock.Transform.SetParent(Container?.Transform);    // detaches the clock from the character, which can exist longer than the stage
+        // Detaches the clock from the character, which can exist longer than the stage.
+        clock.Transform.SetParent(Container?.Transform);
     }
 
     private void StopClockLoop()
@@ -355,5 +359,6 @@ public sealed class GatherPayoff(IActivityMission owner, int shimmerDropCount, f
         MissionEndPayoff();
     }
 
-    protected override void ActivityCompleteTelemetry() => Count(TelemetryService.TOTAL_TOKENS_GATHER, TelemetryService.TOTAL_NB_GATHER_COMPLETE);
+    protected override void ActivityCompleteTelemetry() =>
+        Count(TelemetryService.TOTAL_TOKENS_GATHER, TelemetryService.TOTAL_NB_GATHER_COMPLETE);
 }

@@ -14,7 +14,8 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
     private MarkerTarget? _markerTarget;
     private bool _isPlayerTimerMarkerInstantiated;
 
-    public override bool IsDoneLoading => _hotspotHandlerPrefab != null && _markerTarget != null && GatherUI is not null;
+    public override bool IsDoneLoading =>
+        _hotspotHandlerPrefab != null && _markerTarget != null && GatherUI is not null;
     /// <summary>The item counter. Also null if it has been destroyed.</summary>
     public GatherUI? GatherUI { get => field == null ? null : field; private set; }
     /// <summary>Marker above the player character during a mission with a time limit.</summary>
@@ -49,7 +50,8 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
         });
     }
 
-    public GatherNpcSpotHandler? CreateNPCSpot() => _hotspotHandlerPrefab == null ? null : Objects.Copy(_hotspotHandlerPrefab);
+    public GatherNpcSpotHandler? CreateNPCSpot() =>
+        _hotspotHandlerPrefab == null ? null : Objects.Copy(_hotspotHandlerPrefab);
     public MarkerTarget? CreateMarkerTarget() => _markerTarget == null ? null : Objects.Copy(_markerTarget);
 
     public GatherThemeData? GetItem(string key) => AssetData?.ThemeDatas.FirstOrDefault(theme => theme.ItemKey == key);

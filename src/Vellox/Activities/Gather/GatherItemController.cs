@@ -40,7 +40,8 @@ public sealed class GatherItemController : Component, IApproachTarget
         _isActive = true;
         _activationHotspot?.Object.SetActive(true);
         _hoverSequence?.Kill();
-        if (_itemContainer != null) _hoverSequence = CollectibleMotion.Hover(_itemContainer, _hoverHeight, _hoverDuration);
+        if (_itemContainer != null)
+            _hoverSequence = CollectibleMotion.Hover(_itemContainer, _hoverHeight, _hoverDuration);
     }
 
     protected override void OnDestroyed()

@@ -53,9 +53,11 @@ public sealed class GatherService : IGatherService
 
     public event Action? AssetsLoaded;
 
-    public static bool HasMissionsAt(string location) => Content.Has(DataFolder + LocationInfo.GetCanonicalName(location));
+    public static bool HasMissionsAt(string location) =>
+        Content.Has(DataFolder + LocationInfo.GetCanonicalName(location));
 
-    public static GatherService CreateService(string location) => new(DynamicConfiguration.Create<GatherConfiguration>(), location);
+    public static GatherService CreateService(string location) =>
+        new(DynamicConfiguration.Create<GatherConfiguration>(), location);
 
     public GatherService(GatherConfiguration configuration, string location)
     {
@@ -73,7 +75,8 @@ public sealed class GatherService : IGatherService
 
     public GatherAssetHelper AssetHelper { get; }
     public bool AreAllAssetsLoaded => _isConfigurationUpdated && AssetHelper.IsDoneLoading;
-    public SceneObject? Container => field != null ? field : field = _gameObjectLocator.GetNearest(GatherTags.GatherContainer, Vector3.Zero);
+    public SceneObject? Container =>
+        field != null ? field : field = _gameObjectLocator.GetNearest(GatherTags.GatherContainer, Vector3.Zero);
     public int ShimmerEarned => _configuration.ShimmerEarned;
     public int ShimmerTier1 => _configuration.ShimmerTier1;
     public int ShimmerTier2 => _configuration.ShimmerTier2;
@@ -131,7 +134,8 @@ public sealed class GatherService : IGatherService
             _quests.Add(new(spots[index], theme, new(theme)));
         }
         foreach (var quest in _quests) quest.ItemLoader.AssetsLoaded += TryCreateActivities;
-        if (AssetHelper.TrotlingPrefabReference is { } template) _givers.Load(template, _quests.Count, Container?.Transform, TryCreateActivities);
+        if (AssetHelper.TrotlingPrefabReference is { } template)
+            _givers.Load(template, _quests.Count, Container?.Transform, TryCreateActivities);
     }
 
     private GatherThemeData? FindTheme(string key)

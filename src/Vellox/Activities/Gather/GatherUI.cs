@@ -24,7 +24,8 @@ public sealed class GatherUI : Component, IUIElement
     /// units.
     /// </summary>
     private const float PictureSpacing = 62, MaxPicturesWidth = 5 * PictureSpacing;
-    private const float PictureScale = 0.9f;                 // scale of the pictures if there is one for each item; more than five pictures are smaller
+    // Scale of the pictures if there is one for each item; more than five pictures are smaller.
+    private const float PictureScale = 0.9f;
     private const float NumbersScale = 0.56f, NumbersWidth = 64, Padding = 24;
     private static readonly Color missingItemColor = new(1, 1, 1, 0.28f);
 
@@ -60,7 +61,8 @@ public sealed class GatherUI : Component, IUIElement
     public bool CanShowUI { get; set; }
     public Image? Icon => _icon == null ? null : _icon;
     public Text? CurrentAmountText => _currentAmount == null ? null : _currentAmount;
-    public int CurrentAmount => int.TryParse(_currentAmount?.Value, CultureInfo.InvariantCulture, out int amount) ? amount : 0;
+    public int CurrentAmount =>
+        int.TryParse(_currentAmount?.Value, CultureInfo.InvariantCulture, out int amount) ? amount : 0;
 
     protected override void OnWake()
     {
@@ -160,7 +162,8 @@ public sealed class GatherUI : Component, IUIElement
         }
         _numbers.LocalScale = new(count == 0 ? 1 : NumbersScale);
         _numbers.AnchoredPosition = new(count == 0 ? 0 : (width - NumbersWidth) / 2 - Padding - (_separatorText?.Rect.AnchoredPosition.X ?? 0) * NumbersScale, 0);
-        float margin = count == 0 ? 0 : (_numbers.Size.X - width) / 2;       // makes the background as wide as its content; the whole counter is as wide as _numbers
+        // Makes the background as wide as its content; the whole counter is as wide as _numbers.
+        float margin = count == 0 ? 0 : (_numbers.Size.X - width) / 2;
         (_backgroundRect.OffsetMin, _backgroundRect.OffsetMax) = (_backgroundRect.OffsetMin with { X = margin }, _backgroundRect.OffsetMax with { X = -margin });
         FillPictures(0);
         FitOccupiedArea();
@@ -196,7 +199,8 @@ public sealed class GatherUI : Component, IUIElement
         {
             _amountTween?.Kill(complete: true);
             _amountTween = _currentAmount.Transform.Parent!.PunchScale(new(0.5f), 0.25f, vibrato: 0, elasticity: 0);
-            if (value > 0 && value <= _pictures.Count) _pictures[value - 1].Transform.PunchScale(new(0.5f), 0.25f, vibrato: 0, elasticity: 0);
+            if (value > 0 && value <= _pictures.Count)
+                _pictures[value - 1].Transform.PunchScale(new(0.5f), 0.25f, vibrato: 0, elasticity: 0);
         }
         _currentAmount.Value = value.ToString(CultureInfo.InvariantCulture);
         FillPictures(value);

@@ -11,7 +11,8 @@ namespace Kestry.Vellox.Activities;
 public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
 {
     private const float MinStep = 0.2f;
-    private const int HotspotFrames = 2;                     // frames for which Detect waits, so that the hotspot can raise Entered first
+    // Frames for which Detect waits, so that the hotspot can raise Entered first.
+    private const int HotspotFrames = 2;
 
     /// <summary>Visible on the ground while the player character can start or complete the mission here.</summary>
     [Authored] private SceneObject? _activationVisuals = null;
@@ -93,7 +94,8 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
 
     /// <summary>Starts to detect characters again.</summary>
     /// <remarks>A player character that is already inside the hotspot is not reported until it takes a step.</remarks>
-    public void ResetDetection() => (_isDetecting, _initialPosition, _framesInside) = (true, CharacterInside?.Position, 0);
+    public void ResetDetection() =>
+        (_isDetecting, _initialPosition, _framesInside) = (true, CharacterInside?.Position, 0);
 
     public void BeginApproach() => (_isDetecting, _initialPosition, _framesInside) = (true, null, 0);
 

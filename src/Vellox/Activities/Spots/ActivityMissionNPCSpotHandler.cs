@@ -168,7 +168,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     private void OnNPCSpotEntered(SceneObject? character, SceneObject? objectToLookAt)
     {
         if (_isUnderWay && !IsActivityStarted) return;
-        if ((IsActivityStarted ? OutroSequence : IntroSequence) is not { IsStaged: true }) AdjustCharacter(character, objectToLookAt);
+        if ((IsActivityStarted ? OutroSequence : IntroSequence) is not { IsStaged: true })
+            AdjustCharacter(character, objectToLookAt);
         if (IsActivityStarted)
         {
             (IsActivityStarted, IsThanking) = (false, true);

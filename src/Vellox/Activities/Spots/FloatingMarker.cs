@@ -23,7 +23,8 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
     private float _secondsToShow = SecondsToShow;
 
     /// <summary>The camera that shows the stage. Null until the camera has been loaded.</summary>
-    public Camera? StageCamera => field != null ? field : field = _componentLocator.GetNearest<Camera>(CameraTags.StageCamera, Vector3.Zero);
+    public Camera? StageCamera =>
+        field != null ? field : field = _componentLocator.GetNearest<Camera>(CameraTags.StageCamera, Vector3.Zero);
 
     /// <summary>If set to true, the marker appears after a short delay.</summary>
     /// <remarks>If set to false, it disappears immediately.</remarks>
@@ -68,12 +69,14 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
         {
             var (sideOffset, loweredPosition) = (new Vector2(Math.Min(loweredBy, half.X) * SideOffsetFactor, 0), position);
             position = AvoidOverlaps(loweredPosition + sideOffset);
-            if (position != loweredPosition + sideOffset) position = AvoidOverlaps(loweredPosition - sideOffset);   // no space to the right of the face, so try the left
+            // No space to the right of the face, so try the left.
+            if (position != loweredPosition + sideOffset) position = AvoidOverlaps(loweredPosition - sideOffset);
         }
         marker.Transform.Place(new(position, Depth), Quaternion.Identity);
 
         Vector2 AvoidOverlaps(Vector2 point) => OnScreenMarker.AvoidOccupiedAreas(OnScreenMarker.ClampToScreen(point, half, gui), half);
     }
 
-    private bool IsOnScreen(Vector3 point) => StageCamera!.WorldToViewport(point) is { Z: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
+    private bool IsOnScreen(Vector3 point) =>
+        StageCamera!.WorldToViewport(point) is { Z: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
 }

@@ -12,7 +12,8 @@ internal static class SpeakerVoice
     /// <remarks>They identify the actions whose voiceovers depend on the NPC and on the item.</remarks>
     public const string Intro = "Treasure Intro", Outro = "Treasure Outro";
 
-    public static string GetVoiceID(ActivityMissionNPCSpot? spot) => spot?.NpcReference?.Object.Get<TrotlingProxy>() is { IsStallion: true } ? Stallion : Mare;
+    public static string GetVoiceID(ActivityMissionNPCSpot? spot) =>
+        spot?.NpcReference?.Object.Get<TrotlingProxy>() is { IsStallion: true } ? Stallion : Mare;
 
     /// <summary>
     /// Returns the voiceover in the voice of the NPC, which is a mare or a stallion. If the voiceover was not recorded
@@ -21,7 +22,8 @@ internal static class SpeakerVoice
     /// <param name="name">
     /// Name of the voiceover for mares. The name of the one for stallions is derived from it.
     /// </param>
-    public static AddressableVoiceover? FindVoiceover(ActivityMissionNPCSpot? spot, string name) => Find(name.Replace(Mare, GetVoiceID(spot))) ?? Find(name);
+    public static AddressableVoiceover? FindVoiceover(ActivityMissionNPCSpot? spot, string name) =>
+        Find(name.Replace(Mare, GetVoiceID(spot))) ?? Find(name);
 
     private static AddressableVoiceover? Find(string name) => Resources.Load<AddressableVoiceover>("Voices/" + name);
 }

@@ -174,7 +174,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _markerReminderTimer.Stop();
         if (SearchMarker is not { } marker) return;
         marker.IsMarkersActive = false;
-        marker.Transform.SetParent(Container?.Transform);                         // detaches the marker from the character, which can exist longer than the stage
+        // Detaches the marker from the character, which can exist longer than the stage.
+        marker.Transform.SetParent(Container?.Transform);
         marker.Object.SetActive(false);
     }
 
@@ -188,7 +189,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     {
         StopSearch();
         PlaceItem();
-        if (Spot is null) Item.SetEnable(false);            // the NPC has got the item back, so hide it until an NPC loses it again
+        // The NPC has got the item back, so hide it until an NPC loses it again.
+        if (Spot is null) Item.SetEnable(false);
     }
 
     public override void PlayPayoff() => _payoff.Activate();
@@ -221,5 +223,6 @@ public sealed class TreasureHuntPayoff(IActivityMission owner, int shimmerDropCo
 {
     public void Activate() => MissionEndPayoff();
 
-    protected override void ActivityCompleteTelemetry() => Count(TelemetryService.TOTAL_TOKENS_TREASUREHUNT, TelemetryService.TOTAL_NB_TREASUREHUNT_COMPLETE);
+    protected override void ActivityCompleteTelemetry() =>
+        Count(TelemetryService.TOTAL_TOKENS_TREASUREHUNT, TelemetryService.TOTAL_NB_TREASUREHUNT_COMPLETE);
 }

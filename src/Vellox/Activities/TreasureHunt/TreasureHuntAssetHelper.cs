@@ -32,6 +32,7 @@ public sealed class TreasureHuntAssetHelper() : QuestAssets<TreasureHuntAssetDat
 
     public void PlayVoiceOver(string voiceoverName)
     {
-        if (_voiceoverResources.TryGetValue(voiceoverName, out var voiceover)) VoiceoverManager.Instance.Play(voiceover);
+        if (_voiceoverResources.TryGetValue(voiceoverName, out var voiceover))
+            VoiceoverManager.Instance.Play(voiceover);
     }
 }

@@ -84,7 +84,8 @@ public sealed class TreasureHuntAssetData : SettingsAsset
     public AssetReference? MarkerTargetReference => _markerTargetReference;
     public AssetReference? MarkerTargetSearchReference => _markerTargetSearchReference;
     public AssetReference? TrotlingReference => _trotlingReference;
-    public IEnumerable<RandomVoiceover?> Voiceovers => [_hintVoiceover, _idleVoiceover, _payoffVoiceover, _pickupVoiceover];
+    public IEnumerable<RandomVoiceover?> Voiceovers =>
+        [_hintVoiceover, _idleVoiceover, _payoffVoiceover, _pickupVoiceover];
     public AudioClip? ItemFoundSFX => _itemFoundSFX;
     public AudioClip? TreasureHuntMusicLoop => _treasureHuntMusicLoop;
 }

@@ -79,7 +79,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
     public event Action? AssetsLoaded;
     public event Action<bool>? VisibilitySet;
 
-    public static TreasureHuntService CreateService(string location) => new(DynamicConfiguration.Create<TreasureHuntConfiguration>(), location);
+    public static TreasureHuntService CreateService(string location) =>
+        new(DynamicConfiguration.Create<TreasureHuntConfiguration>(), location);
 
     public TreasureHuntService(TreasureHuntConfiguration configuration, string location)
     {
@@ -127,8 +128,10 @@ public sealed class TreasureHuntService : ITreasureHuntService
             Log.Error("Failed to load the treasure hunt data.");
             return;
         }
-        if (data.TreasureHuntItemDatas is null) Log.Error("TreasureHuntData was loaded, but had a null TreasureHuntItemDatas.");
-        if (data.TreasureHuntSpawnDatas is null) Log.Error("TreasureHuntData was loaded, but had a null TreasureHuntSpawnDatas.");
+        if (data.TreasureHuntItemDatas is null)
+            Log.Error("TreasureHuntData was loaded, but had a null TreasureHuntItemDatas.");
+        if (data.TreasureHuntSpawnDatas is null)
+            Log.Error("TreasureHuntData was loaded, but had a null TreasureHuntSpawnDatas.");
         if (data is not { TreasureHuntItemDatas: { } listedItems, TreasureHuntSpawnDatas: { } listedSpots }) return;
 
         var items = RemoveIncomplete(listedItems, static item => item.ItemReference is { KeyIsValid: true }, "an item without a valid template");
@@ -202,7 +205,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
         }
     }
 
-    public TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data) => Dice.Pick(data.TreasureHuntItemSpawnDatas);
+    public TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data) =>
+        Dice.Pick(data.TreasureHuntItemSpawnDatas);
 
     public TreasureHuntDataLoader? GetAvailableItem()
     {
@@ -219,7 +223,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
         SaveManager.Instance.Save(RequestedItemsKey, string.Join(',', LoadRequestedItems().Where(id => id != item.ItemID).Append(item.ItemID)));
     }
 
-    private static List<string> LoadRequestedItems() => [.. SaveManager.Instance.Load(RequestedItemsKey, "")?.Split(',', StringSplitOptions.RemoveEmptyEntries) ?? []];
+    private static List<string> LoadRequestedItems() =>
+        [.. SaveManager.Instance.Load(RequestedItemsKey, "")?.Split(',', StringSplitOptions.RemoveEmptyEntries) ?? []];
 
     public void SetActivityVisibility(bool shown)
     {

@@ -96,7 +96,8 @@ public sealed class TreasureItemController : Component, IApproachTarget
     {
         _hoverSequence?.Kill();
         ResetBody();
-        if (_treasureObject != null) _hoverSequence = _treasureObject.Transform.PunchRotation(new(0, 0, 12), 0.7f, vibrato: 5);
+        if (_treasureObject != null)
+            _hoverSequence = _treasureObject.Transform.PunchRotation(new(0, 0, 12), 0.7f, vibrato: 5);
     }
 
     private void ResetVisuals()
@@ -143,7 +144,8 @@ public sealed class TreasureItemController : Component, IApproachTarget
         _hoverSequence = null;
         ResetBody();
         if (!active) return;
-        if (_treasureObject != null) _hoverSequence = CollectibleMotion.Hover(_treasureObject.Transform, _hoverHeight, _hoverDuration);
+        if (_treasureObject != null)
+            _hoverSequence = CollectibleMotion.Hover(_treasureObject.Transform, _hoverHeight, _hoverDuration);
         if (_activationHotspot == null) return;
         // The hotspot floats above the ground. Its range has to reach the characters, which walk on the ground.
         float height = _activationHotspot.Transform.Position.Y - Transform.Position.Y;
@@ -156,7 +158,8 @@ public sealed class TreasureItemController : Component, IApproachTarget
         if (_isActive)
         {
             _treasureHalo?.Transform.Rotate(Vector3.UnitZ, _haloRotationSpeed * Clock.Delta);
-            if (_treasureObject != null) _treasureObject.Transform.Rotate(_activeRotationMask, _treasureRotationSpeed * Clock.Delta);
+            if (_treasureObject != null)
+                _treasureObject.Transform.Rotate(_activeRotationMask, _treasureRotationSpeed * Clock.Delta);
         }
         else if (_isCollected) Transform.Rotation = Maths.FromEuler(_hoverRotation);
     }

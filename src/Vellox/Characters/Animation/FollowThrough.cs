@@ -9,13 +9,18 @@ namespace Kestry.Vellox.Characters;
 public sealed class FollowThrough : Component
 {
     private const float MaxDelta = 1 / 20f;                 // seconds; the springs become unstable in longer frames
-    private const float MaxJump = 0.5f;                     // metres; a body that moves farther in one frame has been placed elsewhere
-    private const float SecondsToStand = 0.25f;             // after a walk, until the animation has moved all hooves to where they are while the character stands
-    private const float ViewMargin = 0.3f;                  // size of the area around the screen in which characters still move, as a fraction of the screen
-    private const float MaxDip = 0.05f;                     // metres by which the hips can sink, so that spread legs reach the ground
+    // In metres; a body that moves farther in one frame has been placed elsewhere.
+    private const float MaxJump = 0.5f;
+    // After a walk, until the animation has moved all hooves to where they are while the character stands.
+    private const float SecondsToStand = 0.25f;
+    // Size of the area around the screen in which characters still move, as a fraction of the screen.
+    private const float ViewMargin = 0.3f;
+    // Metres by which the hips can sink, so that spread legs reach the ground.
+    private const float MaxDip = 0.05f;
 
     private static readonly AnimatorParameter walkParameter = new("RunSpeed");
-    private static readonly string[] slidingStates = ["SitDown", "Sit", "GetUp", "HoofBrake"];      // the hooves slide in these animations, or don't stand on the ground
+    // The hooves slide in these animations, or don't stand on the ground.
+    private static readonly string[] slidingStates = ["SitDown", "Sit", "GetUp", "HoofBrake"];
 
     /// <summary>The animated model.</summary>
     [Authored] private Animator? _body = null;
@@ -41,7 +46,8 @@ public sealed class FollowThrough : Component
         if (_body == null) return;
         var body = _body.Transform;
         foreach (var side in (string[])["L", "R"])
-            if (body.FindBelow("ear." + side) is { } ear) looseBones.Add(new(ear, new(MathF.CopySign(0.25f, ear.LocalPosition.X), 0, 0)));
+            if (body.FindBelow("ear." + side) is { } ear)
+                looseBones.Add(new(ear, new(MathF.CopySign(0.25f, ear.LocalPosition.X), 0, 0)));
         if (body.FindBelow("tail") is { } tail) looseBones.Add(new(tail, new(0, 0, -0.25f)));
         // Diagonal pairs step together, as in a trot.
         foreach (var (upper, lower, pair) in ((string, string, int)[])[("arm.L", "hoof.L", 0), ("leg.R", "heel.R", 0), ("arm.R", "hoof.R", 1), ("leg.L", "heel.L", 1)])
@@ -111,18 +117,21 @@ public sealed class FollowThrough : Component
         public bool IsOnSpot => IsWalking && Movement.Length() < 0.05f * Delta;
 
         /// <summary>Returns the velocity that a point on the body has because the body turns.</summary>
-        public Vector3 TurnVelocity(Vector3 point) => new Vector3(point.Z - Position.Z, 0, Position.X - point.X) * TurnSpeed;
+        public Vector3 TurnVelocity(Vector3 point) =>
+            new Vector3(point.Z - Position.Z, 0, Position.X - point.X) * TurnSpeed;
     }
 
     /// <summary>A bone on a spring.</summary>
     /// <param name="end">A point on the bone that swings, relative to the bone.</param>
     private sealed class LooseBone(Transform bone, Vector3 end)
     {
-        private const float Frequency = 15, Damping = 0.28f;    // radians per second; damping ratio, 1 for a spring that does not swing at all
+        // Radians per second; damping ratio, 1 for a spring that does not swing at all.
+        private const float Frequency = 15, Damping = 0.28f;
         private const float MaxAngle = 38;                  // degrees
 
         private AnimatedRotation rotation;
-        private Vector3 lastGoal, offset, velocity;         // of the end: offset from its animated position, and velocity in the world
+        // Of the end: offset from its animated position, and velocity in the world.
+        private Vector3 lastGoal, offset, velocity;
 
         public void Swing(float delta, bool isPlaced)
         {
@@ -151,17 +160,21 @@ public sealed class FollowThrough : Component
     /// </summary>
     private sealed class Leg(Transform thigh, Transform shin, float shinLength, int pair)
     {
-        private const float SoleHeight = 0.015f;            // metres; an animated hoof below this height stands on the ground
+        // In metres; an animated hoof below this height stands on the ground.
+        private const float SoleHeight = 0.015f;
         private const float MaxOffset = 0.12f;              // metres between the hoof and its animated position
         // Metres between a standing hoof and its animated position at which the hoof makes a step of its own: while the
         // character walks, turns, or stands still.
         private const float MaxStride = 0.09f, MaxTwist = 0.05f, MaxRest = 0.025f;
         private const float MinStepTime = 0.08f, MaxStepTime = 0.16f, StepHeight = 0.05f;       // seconds, metres
-        private const float StepOverlap = 0.6f;             // progress of a step at which the other pair of legs can begin with the next one
-        private const float StrideLength = 0.33f;           // metres that the body moves while a hoof is on the ground, the same in every gait
+        // Progress of a step at which the other pair of legs can begin with the next one.
+        private const float StepOverlap = 0.6f;
+        // Metres that the body moves while a hoof is on the ground, the same in every gait.
+        private const float StrideLength = 0.33f;
 
         private AnimatedRotation thighRotation, shinRotation;
-        private Vector3 offset, lastAnimated;               // from the animated position of the hoof to the real one, and the animated position in the last frame
+        // From the animated position of the hoof to the real one, and the animated position in the last frame.
+        private Vector3 offset, lastAnimated;
         private Vector3 stepStart;                          // where the hoof stood before the current step
         private float progress = 1;                         // of the current step, from 0 to 1
         private bool isInAir;
@@ -225,7 +238,8 @@ public sealed class FollowThrough : Component
 
         private int Pair => pair;
 
-        private static Vector3 Shorten(Vector3 offset) => offset.Length() is > MaxOffset and var length ? offset * (MaxOffset / length) : offset;
+        private static Vector3 Shorten(Vector3 offset) =>
+            offset.Length() is > MaxOffset and var length ? offset * (MaxOffset / length) : offset;
 
         /// <summary>Bends the knee and turns the leg, so that the hoof reaches a point.</summary>
         /// <remarks>Returns how many metres the leg is too short, negative if it is bent.</remarks>

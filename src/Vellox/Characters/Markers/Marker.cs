@@ -51,18 +51,21 @@ public abstract class Marker : Component, IMarker, IApproachTarget
 
     protected static Camera? GUICamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
     /// <summary>Half the width and height of the screen in UI units.</summary>
-    protected static Vector2 HalfScreen => GUICamera is { } gui ? new(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) : new(512, 384);
+    protected static Vector2 HalfScreen =>
+        GUICamera is { } gui ? new(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) : new(512, 384);
 
     protected override void OnWake()
     {
-        if (_visualsAssetReference is not null) _visualsHandle = _visualsAssetReference.Instantiate(Transform).WhenLoaded(OnVisualsLoaded);
+        if (_visualsAssetReference is not null)
+            _visualsHandle = _visualsAssetReference.Instantiate(Transform).WhenLoaded(OnVisualsLoaded);
     }
 
     private void OnVisualsLoaded(SceneObject visual)
     {
         InstantiatedVisual = visual.KeepOutOfCopies();
         visual.Transform.LocalPosition = Vector3.Zero;
-        if (visual.ActiveSelf) Log.Warning($"\"{visual.Name}\" is the icon of a marker and should be inactive in its template");
+        if (visual.ActiveSelf)
+            Log.Warning($"\"{visual.Name}\" is the icon of a marker and should be inactive in its template");
         if (visual.Get<MarkerVisuals>() is not { } visuals) return;
         UIOffset = visuals.GetUIOffset();
         UnitsPerPixel = HalfScreen.Y * 2 / Display.Main.RenderingSize.Y;

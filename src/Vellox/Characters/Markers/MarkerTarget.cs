@@ -22,7 +22,8 @@ public sealed class MarkerTarget : Component, IMarkerTarget
 
     private readonly TaggedGameObjectLocator _locator = new();
     private Handle<SceneObject>? _offScreenHandle, _onScreenHandle;
-    private Texture? _offScreenIcon, _onScreenIcon;         // kept here, because the markers are created again each time this component is enabled
+    // Kept here, because the markers are created again each time this component is enabled.
+    private Texture? _offScreenIcon, _onScreenIcon;
 
     public OffScreenMarker? OffMarker { get; set; }
     public OnScreenMarker? OnMarker { get; set; }
@@ -61,7 +62,8 @@ public sealed class MarkerTarget : Component, IMarkerTarget
     protected override void Update()
     {
         if (!IsMarkerLoaded) return;
-        if (_cameraToTrack == null && _cameraToTrackTag is not null) _cameraToTrack = _locator.GetNearest(_cameraToTrackTag, Vector3.Zero)?.Get<Camera>();
+        if (_cameraToTrack == null && _cameraToTrackTag is not null)
+            _cameraToTrack = _locator.GetNearest(_cameraToTrackTag, Vector3.Zero)?.Get<Camera>();
         if (Camera is not { } camera) return;
         bool mayShow = IsMarkersActive && !UIService.IsAllHidden && !VisibilityChecks.IsCloseUp(camera);
         bool isOffScreen = mayShow && IsOffScreen(Transform.Position, camera);

@@ -49,7 +49,8 @@ public class MarkerVisuals : Component
 
     private void CheckIconRenderer()
     {
-        if (_iconRenderer == null) throw new ArgumentException($"_iconRenderer is not set in the marker visuals \"{Name}\".");
+        if (_iconRenderer == null)
+            throw new ArgumentException($"_iconRenderer is not set in the marker visuals \"{Name}\".");
     }
 
     /// <summary>Returns half the size of the marker on the current screen, in pixels.</summary>

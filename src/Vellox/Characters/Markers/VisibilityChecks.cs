@@ -8,9 +8,11 @@ internal static class VisibilityChecks
     /// which the camera looks.
     /// </summary>
     private const float CameraDistance = 13, TargetHeight = 1;
-    private const float MaxHorizontalOffset = 0.5f, MaxVerticalOffset = 2.5f;   // metres; maximum distance between a position and the ground found for it
+    // In metres; maximum distance between a position and the ground found for it.
+    private const float MaxHorizontalOffset = 0.5f, MaxVerticalOffset = 2.5f;
     private const int Corners = 4;
-    private const float MaxCloseUpFieldOfView = 25;         // degrees; the usual cameras of the stages have a wider field of view
+    // In degrees; the usual cameras of the stages have a wider field of view.
+    private const float MaxCloseUpFieldOfView = 25;
 
     /// <summary>The layer of high objects such as houses.</summary>
     /// <remarks>They become transparent when they hide the player character.</remarks>
@@ -33,7 +35,8 @@ internal static class VisibilityChecks
 
     // ---- From the current camera position ----
 
-    public static bool IsInView(Box bounds) => Camera.Main is not { } camera || camera.WorldToViewport(bounds.Center) is { X: > 0 and < 1, Y: > 0 and < 1 };
+    public static bool IsInView(Box bounds) =>
+        Camera.Main is not { } camera || camera.WorldToViewport(bounds.Center) is { X: > 0 and < 1, Y: > 0 and < 1 };
 
     /// <summary>
     /// Returns whether colliders hide at least two of the four corners of an object. A single hidden corner does not
@@ -65,7 +68,8 @@ internal static class VisibilityChecks
         int count = Physics.RaycastAll(new(cameraPosition, point - cameraPosition), s_hits, Vector3.Distance(cameraPosition, point), camera.CullingMask & Physics.DefaultMask & ~s_ground, TriggerMode.Ignore);
         bool isHidden = false;
         for (int i = 0; i < count && !isHidden; i++) isHidden = !s_hits[i].Transform.IsChildOf(self) && camera.Get<KeepInSight>()?.IsCutAwayAt(s_hits[i]) != true;
-        Array.Clear(s_hits, 0, count);                      // the buffer is static, so its references would keep an unloaded stage in memory
+        // The buffer is static, so its references would keep an unloaded stage in memory.
+        Array.Clear(s_hits, 0, count);
         return isHidden;
     }
 
@@ -88,7 +92,9 @@ internal static class VisibilityChecks
             if (IsVisibleFrom(ground)) return true;
             hasGroundInFront = true;
         }
-        return !hasGroundInFront && IsVisibleFrom(foot);    // if there is no ground in front of the object, as at the edge of a stage, check the view from the object's own position
+        // If there is no ground in front of the object, as at the edge of a stage, check the view from the object's own
+        // position.
+        return !hasGroundInFront && IsVisibleFrom(foot);
 
         bool IsVisibleFrom(Vector3 ground) => CountVisiblePoints(bounds, self, ground + new Vector3(0, TargetHeight, 0) - camera.Transform.Forward * CameraDistance, null) > 1;
     }

@@ -77,5 +77,6 @@ public sealed class CharacterButtonComparer : IComparer<CharacterButton>
         return order != 0 || ReferenceEquals(x, y) ? order : OrderOf(x!).CompareTo(OrderOf(y!));
     }
 
-    private int OrderOf(CharacterButton button) => _characterOrder.IndexOf(button.CharacterID) is >= 0 and var index ? index : int.MaxValue;
+    private int OrderOf(CharacterButton button) =>
+        _characterOrder.IndexOf(button.CharacterID) is >= 0 and var index ? index : int.MaxValue;
 }

@@ -241,7 +241,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     private void OnButtonSelected(CharacterButton button)
     {
-        if (ActiveCharacter is not null && ReferenceEquals(button, _buttons[0])) TapDebounce.Once(button, IsExpanded ? Collapse : Expand);
+        if (ActiveCharacter is not null && ReferenceEquals(button, _buttons[0]))
+            TapDebounce.Once(button, IsExpanded ? Collapse : Expand);
         // Ignore taps while the tray collapses, because its buttons move past the finger.
         // Also ignore taps for a moment after a character switch: the buttons have a new order, and the tray may expand
         // again at once to highlight a character.
@@ -296,7 +297,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         SetScales();
     }
 
-    private void OnCharacterDeactivated(ICharactersService characters, ICharacter character) => character.GetCachedComponent<CharacterHighlighter>()?.Hide();
+    private void OnCharacterDeactivated(ICharactersService characters, ICharacter character) =>
+        character.GetCachedComponent<CharacterHighlighter>()?.Hide();
 
     // ---- Visibility ----
 

@@ -12,7 +12,8 @@ namespace Kestry.Vellox.Trotlings;
 public sealed class Attention : Component
 {
     private const float NoticeDistance = 4.5f, LoseDistance = 5.5f;     // metres
-    private const float MaxAngle = 126;                     // degrees from straight ahead; an NPC does not turn its head to targets beyond this angle
+    // Degrees from straight ahead; an NPC does not turn its head to targets beyond this angle.
+    private const float MaxAngle = 126;
     private const float SadLookTime = 2.2f;                 // seconds until a sad NPC looks at something else
     private const float FaceDistance = 0.5f;                // metres from the middle of a character to its face
     private const float BrokenObjectHeight = 0.4f;          // metres from the ground to the middle of a broken object

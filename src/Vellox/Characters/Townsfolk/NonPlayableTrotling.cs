@@ -24,7 +24,8 @@ public sealed partial class NonPlayableTrotling : Component
     private TrotlingSpeech? _speech;
     private TrotlingPoseType _idlePose;
     private bool _playIdlePoseOnEnabled, _isLookingForAnchor;
-    private AnimatorParameter? _anchorTrigger;               // starts the animation for sitting down on the current seat
+    // Starts the animation for sitting down on the current seat.
+    private AnimatorParameter? _anchorTrigger;
     private double _nextSeatSearchTime;
 
     // ---- Configuration ----
@@ -85,7 +86,8 @@ public sealed partial class NonPlayableTrotling : Component
 
     protected override void Update()
     {
-        _speech?.DetectCancellation();                       // calls OnSpeechStopped if other code has cancelled the voiceover
+        // Calls OnSpeechStopped if other code has cancelled the voiceover.
+        _speech?.DetectCancellation();
         if (_isLookingForAnchor && Clock.Time >= _nextSeatSearchTime) TryAnchoring();
     }
     protected override void OnDestroyed() => ReleaseSpeech();

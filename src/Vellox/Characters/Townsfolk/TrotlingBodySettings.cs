@@ -50,7 +50,9 @@ public sealed class NPCBodiesData : SettingsAsset
     /// Returns a random appearance for the given sex, or null if there is none. No appearance is repeated before all
     /// others have been used, so that neighbours look different.
     /// </summary>
-    public TrotlingBodySettings? GetNext(bool isMale) => (isMale ? _stallionSkins ??= CreateBag(true) : _mareSkins ??= CreateBag(false)).GetNext();
+    public TrotlingBodySettings? GetNext(bool isMale) =>
+        (isMale ? _stallionSkins ??= CreateBag(true) : _mareSkins ??= CreateBag(false)).GetNext();
 
-    private ShuffleBag<TrotlingBodySettings> CreateBag(bool isMale) => new(_npcBodySettings.Where(skin => skin != null && skin.IsMale == isMale).ToArray());
+    private ShuffleBag<TrotlingBodySettings> CreateBag(bool isMale) =>
+        new(_npcBodySettings.Where(skin => skin != null && skin.IsMale == isMale).ToArray());
 }

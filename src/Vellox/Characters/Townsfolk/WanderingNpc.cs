@@ -16,14 +16,20 @@ public sealed class WanderingNpc : Component
     /// <summary>Distance in metres between the centres of two characters that face each other.</summary>
     internal const float FaceToFace = 1.7f;
     private const float MinDistance = 1.55f;                // metres; any closer, and the muzzles would overlap
-    private const float HomeRadius = 9, MaxPathLength = 14;     // metres: maximum distance of the NPC from its home position, and maximum length of a path including detours
-    private const float MaxAttentionTime = 5, MaxWaitTime = 4;  // seconds for which the NPC waits for the player character, and for other characters in its way
+    // In metres: maximum distance of the NPC from its home position, and maximum length of a path including detours.
+    private const float HomeRadius = 9, MaxPathLength = 14;
+    // Seconds for which the NPC waits for the player character, and for other characters in its way.
+    private const float MaxAttentionTime = 5, MaxWaitTime = 4;
     private const float StepAsideInterval = 1;              // seconds between two attempts to step aside
-    private const float MaxSidestep = 0.6f;                 // metres; for such a short distance, an NPC steps sideways or backwards instead of turning around twice
-    private const float MaxCrampedTime = 0.6f;              // seconds that the NPC stays at a position where it has no space
+    // In metres; for such a short distance, an NPC steps sideways or backwards instead of turning around twice.
+    private const float MaxSidestep = 0.6f;
+    // Seconds that the NPC stays at a position where it has no space.
+    private const float MaxCrampedTime = 0.6f;
     private const float ChatDistance = 2;                   // metres
-    private const float PersonalSpace = 0.8f, LookAheadDistance = 3;    // metres to the side and ahead of a walking player character, in which an NPC blocks the path
-    private const float PlayerClearance = 1.5f, ViewClearance = 3.5f;   // metres that NPCs keep free around the player character, and in front of the camera
+    // Metres to the side and ahead of a walking player character, in which an NPC blocks the path.
+    private const float PersonalSpace = 0.8f, LookAheadDistance = 3;
+    // Metres that NPCs keep free around the player character, and in front of the camera.
+    private const float PlayerClearance = 1.5f, ViewClearance = 3.5f;
     private const float TurnSpeed = 160;                    // degrees per second
 
     private static readonly float[] sideAngles = [-90, 90];     // degrees
@@ -326,9 +332,11 @@ public sealed class WanderingNpc : Component
     // ---- Player character ----
 
     /// <summary>True if the player character stands near this NPC or is on its way there.</summary>
-    private bool IsVisitedBy(Navigator player) => Vector3.Distance(DestinationOf(player), Transform.Position) < ChatDistance;
+    private bool IsVisitedBy(Navigator player) =>
+        Vector3.Distance(DestinationOf(player), Transform.Position) < ChatDistance;
 
-    private static Vector3 DestinationOf(Navigator player) => player.HasPath ? player.Destination : player.Transform.Position;
+    private static Vector3 DestinationOf(Navigator player) =>
+        player.HasPath ? player.Destination : player.Transform.Position;
 
     /// <summary>
     /// Returns whether the NPC waits for the player character. Ignores a player character that is controlled by a

@@ -77,7 +77,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         if (_camera == null) throw new ArgumentNullException("camera");
         _cameraName = _camera.Name;
-        if (!CameraManager.IsInstanceNull) CameraManager.Instance.RegisterCamera(_cameraName, _camera, applyAspect: true);
+        if (!CameraManager.IsInstanceNull)
+            CameraManager.Instance.RegisterCamera(_cameraName, _camera, applyAspect: true);
         if (TouchManager.IsInstanceNull) return;
         TouchManager.Instance.AddCamera(_camera);
         TouchManager.Instance.AddTouchHandler(_touchHandler);
@@ -87,7 +88,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     protected override void OnDisabled()
     {
         EndTouch();
-        if (_camera is not null && !CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(_cameraName, _camera);
+        if (_camera is not null && !CameraManager.IsInstanceNull)
+            CameraManager.Instance.UnregisterCamera(_cameraName, _camera);
         if (TouchManager.IsInstanceNull) return;
         if (_camera is not null) TouchManager.Instance.RemoveCamera(_camera);
         TouchManager.Instance.RemoveTouchHandler(_touchHandler);
@@ -107,7 +109,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     /// <summary>Width, height and distance of the camera's near plane.</summary>
-    private Vector3 NearPlane => new(new Vector2(_camera!.Aspect, 1) * 2 * _camera.HalfHeight(_camera.Near), _camera.Near);
+    private Vector3 NearPlane =>
+        new(new Vector2(_camera!.Aspect, 1) * 2 * _camera.HalfHeight(_camera.Near), _camera.Near);
 
     // ---- Touches ----
 
@@ -129,7 +132,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <summary>
     /// Returns whether a touch is the thumb or a curled finger of the hand that points with the finger above it.
     /// </summary>
-    private bool IsSameHand(TouchEvent touch) => Clock.Time < _touchStartTime + MaxLandingTime && touch.Position.Y < _touchPosition.Y;
+    private bool IsSameHand(TouchEvent touch) =>
+        Clock.Time < _touchStartTime + MaxLandingTime && touch.Position.Y < _touchPosition.Y;
 
     public void FingerMove(TouchEvent touch)
     {
@@ -233,13 +237,15 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (navigator.Target is not { } target) return;
         // Friends step aside once. If they did so again and again, the player could not lead the character to them.
         // Anyone else stays, so the character stops before them.
-        if (navigator is CharacterNavigator { IsControllable: true } walker) walker.ClearDestination(point, _movedFriends);
+        if (navigator is CharacterNavigator { IsControllable: true } walker)
+            walker.ClearDestination(point, _movedFriends);
         point = navigator.Agent?.StopBefore(point) ?? point;
         var before = target.Position;
         target.IsMoving = isMoving;
         target.SetPosition(point);
         target.SetVisible(true);
-        if (!_hasSetDestination) _hasSetDestination = target.Position != before || navigator.SetDestination(point, false);
+        if (!_hasSetDestination)
+            _hasSetDestination = target.Position != before || navigator.SetDestination(point, false);
     }
 
     /// <summary>
@@ -364,7 +370,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// </summary>
     private Vector3? FindTouchedPosition(Vector2 screenPosition)
     {
-        if (_camera == null || ActiveNavigator?.SceneObject?.Transform.Position is not { } characterPosition) return null;
+        if (_camera == null || ActiveNavigator?.SceneObject?.Transform.Position is not { } characterPosition)
+            return null;
         var ray = _camera.ScreenRay(screenPosition);
         float distance = ray.Direction.Y < 0 ? (characterPosition.Y - ray.Origin.Y) / ray.Direction.Y : float.PositiveInfinity;
         var touchedPosition = distance is >= 0 and < SkyDistance * 2 ? ray.Origin + ray.Direction * distance : characterPosition + ray.Direction.WithY(0).Normalized() * SkyDistance;

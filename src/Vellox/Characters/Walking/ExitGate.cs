@@ -58,7 +58,8 @@ public sealed class ExitGate : Component
         {
             var localTouch = new Ray(exit.Transform.ToLocal(touch.Origin), exit.Transform.DirectionToLocal(touch.Direction));
             foreach (var box in exit._gate)
-                if (box.Intersects(localTouch, out float distance) && distance < maxDistance) return exit.Transform.Position;
+                if (box.Intersects(localTouch, out float distance) && distance < maxDistance)
+                    return exit.Transform.Position;
         }
         return null;
     }

@@ -24,7 +24,8 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
 
     // Several fingers can touch a tile at the same time. The keys are their pointer IDs.
     private readonly HashSet<int> _heldOut = [];             // those that have taken the item out by holding the tile
-    private readonly Dictionary<int, (PointerEvent Event, Vector2 Start)> _drags = [];               // those that scroll the tray
+    // Those that scroll the tray.
+    private readonly Dictionary<int, (PointerEvent Event, Vector2 Start)> _drags = [];
     private AutoTimer? _holdTimer;
     private PointerEvent? _holdPointerEventData;
 
@@ -38,7 +39,8 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     protected override void OnDisabled()
     {
         CancelHoldTimer();
-        foreach (var (drag, _) in _drags.Values) _onEndDrag.Invoke(drag);        // a disabled tile receives no end of the drag, and the tray would stay grabbed
+        // A disabled tile receives no end of the drag, and the tray would stay grabbed.
+        foreach (var (drag, _) in _drags.Values) _onEndDrag.Invoke(drag);
         _drags.Clear();
     }
 
@@ -47,10 +49,12 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     public void OnPointerDown(PointerEvent e)
     {
         _heldOut.Remove(e.PointerId);
-        Input.AllowSkips(e.PointerId, inTaps: true);        // otherwise, a finger that skips would take out a second item
+        // Otherwise, a finger that skips would take out a second item.
+        Input.AllowSkips(e.PointerId, inTaps: true);
         if (_dragByHolding)
         {
-            CancelHoldTimer();                              // another finger may already have started the timer on this tile
+            // Another finger may already have started the timer on this tile.
+            CancelHoldTimer();
             _holdPointerEventData = e;
             _holdTimer = new(this, _holdTime);
             _holdTimer.Completed += OnHoldTimeElapsed;
@@ -64,7 +68,8 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         timer.Completed -= OnHoldTimeElapsed;
         if (_holdPointerEventData is { } press && !Input.IsLifted(press.PointerId))
         {
-            if (Input.FindTouch(press.PointerId) is { IsWholeHand: true }) press.EligibleForClick = false;              // a hand only rests on the tray, so lifting it is no tap either
+            // A hand only rests on the tray, so lifting it is no tap either.
+            if (Input.FindTouch(press.PointerId) is { IsWholeHand: true }) press.EligibleForClick = false;
             else
             {
                 _heldOut.Add(press.PointerId);
@@ -123,12 +128,15 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
 
     private bool IsDraggedOut(PointerEvent e, Vector2 start) => IsDraggedToZone(e) || IsDraggedByDistance(e, start);
 
-    private bool IsDraggedToZone(PointerEvent e) => _dragByZone && _dragZone != null && IsPointerInRect(_dragZone, e.PressCamera, e.Position);
+    private bool IsDraggedToZone(PointerEvent e) =>
+        _dragByZone && _dragZone != null && IsPointerInRect(_dragZone, e.PressCamera, e.Position);
 
-    internal static bool IsPointerInRect(LayoutRect rect, Camera? camera, Vector2 point) => LayoutRect.ScreenToLocal(rect, point, camera, out var localPoint) && rect.Rect.Contains(localPoint);
+    internal static bool IsPointerInRect(LayoutRect rect, Camera? camera, Vector2 point) =>
+        LayoutRect.ScreenToLocal(rect, point, camera, out var localPoint) && rect.Rect.Contains(localPoint);
 
     private bool IsDraggedByDistance(PointerEvent e, Vector2 start) =>
         _dragByDistance && (e.Position - start) / (Object.InParents<Canvas>()?.PixelsPerUnit ?? 1) is var distance && IsFarEnough(distance.X, _dragDistance.X) && IsFarEnough(distance.Y, _dragDistance.Y);
 
-    private static bool IsFarEnough(float distance, float minimum) => minimum == 0 || MathF.Abs(distance) >= MathF.Abs(minimum) && distance * minimum > 0;
+    private static bool IsFarEnough(float distance, float minimum) =>
+        minimum == 0 || MathF.Abs(distance) >= MathF.Abs(minimum) && distance * minimum > 0;
 }

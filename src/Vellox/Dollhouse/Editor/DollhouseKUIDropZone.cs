@@ -38,7 +38,8 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     /// </summary>
     public event Action<EditModeProp>? PropDropped;
 
-    private static DollhouseVirtualCameraManager? VirtualCameraManager => (CoreServices.Get<IDollhouseCameraService>() as DollhouseCameraService)?.VirtualCameraManager;
+    private static DollhouseVirtualCameraManager? VirtualCameraManager =>
+        (CoreServices.Get<IDollhouseCameraService>() as DollhouseCameraService)?.VirtualCameraManager;
 
     // ---- Appearance ----
 
@@ -73,7 +74,8 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     /// Returns the prop that this touch drags. Searches by touch ID: the prop may lag behind the finger, and would then
     /// be missed by a search under the finger.
     /// </summary>
-    public override IDraggable? GetFirstDraggableItem(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), prop => prop.TouchId == touch.FingerId);
+    public override IDraggable? GetFirstDraggableItem(TouchEvent touch) =>
+        Array.Find(Objects.FindActive<EditModeProp>(), prop => prop.TouchId == touch.FingerId);
 
     protected override void OnEntered(IDraggable item)
     {
@@ -98,7 +100,8 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         foreach (var part in prop.GetStack())
             if (part.Model is { } model)
             {
-                Tweens.Kill(model, complete: true);          // if the model is still growing back, complete that first: the next line stores its full size
+                // If the model is still growing back, complete that first: the next line stores its full size.
+                Tweens.Kill(model, complete: true);
                 _shrunkModels.Add((model, model.LocalScale));
                 model.ScaleTo(Vector3.Zero, _shrinkDuration);
             }

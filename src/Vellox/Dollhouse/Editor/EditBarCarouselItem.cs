@@ -93,7 +93,8 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 
     public override void SetupVisuals(Vector2 baseSize, Vector2 itemSize, Vector3 itemImagePosition)
     {
-        if (Get<LayoutElement>() is { } layout) (layout.PreferredWidth, layout.PreferredHeight) = (baseSize.X, baseSize.Y);
+        if (Get<LayoutElement>() is { } layout)
+            (layout.PreferredWidth, layout.PreferredHeight) = (baseSize.X, baseSize.Y);
         var iconRect = (LayoutRect)_picture!.Transform;
         iconRect.Set(new(0.5f), new(0.5f), itemImagePosition.XY(), itemSize);
     }
@@ -147,7 +148,8 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     public void OnPointerDown(PointerEvent e)
     {
         _pointers.Add(e.PointerId);
-        Room?.IsDragging = false;                            // ends the lock by another tile, because a hand may only rest on that one
+        // Ends the lock by another tile, because a hand may only rest on that one.
+        Room?.IsDragging = false;
         SetPressedDown();
     }
 

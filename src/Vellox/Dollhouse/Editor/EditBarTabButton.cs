@@ -80,7 +80,8 @@ public sealed class EditBarTabBadge : Badge
 {
     [Authored] private EditBarTabButton? _tab = null;
 
-    public override bool ShouldShow() => CoreServices.Get<IInventoryService>()?.GetCollection(_tab!.TabInventoryId).GetNewItems().Count > 0;
+    public override bool ShouldShow() =>
+        CoreServices.Get<IInventoryService>()?.GetCollection(_tab!.TabInventoryId).GetNewItems().Count > 0;
 }
 
 /// <summary>The badge of the edit button. Visible while any tray of the room contains new items.</summary>

@@ -39,7 +39,8 @@ public sealed class EditModeBrushDragHandler : Component
         else
         {
             _finger!.Follow(e);
-            if (e.Dragging) Input.Hold(e.PointerId);         // a brush that is dropped by mistake paints the wrong thing
+            // A brush that is dropped by mistake paints the wrong thing.
+            if (e.Dragging) Input.Hold(e.PointerId);
         }
         _brush!.MoveTo(_finger.LastTouchEvent);
         CoreServices.Get<IDollhouseService>()?.PaintingActive = true;

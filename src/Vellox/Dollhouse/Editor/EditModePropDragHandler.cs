@@ -96,7 +96,8 @@ public sealed class EditModePropDragHandler : Component
     private void Follow(EditModeProp prop)
     {
         var touch = _finger!.LastTouchEvent;
-        if (prop == null || prop.TouchId is null) End();                                          // put down or removed in the meantime
+        // Put down or removed in the meantime.
+        if (prop == null || prop.TouchId is null) End();
         else if (!_finger.IsFollowing) Release(prop, touch);
         else if (touch != _lastMove) prop.SimulateOnTouchMoved(_lastMove = touch);
     }

@@ -54,7 +54,8 @@ public sealed class EditModeUI : Component
     private static bool Allows(FtuxStep step) => IsFtuxComplete || Tutorial?.ActiveFtuxStep == step;
 
     private EditBarTabButton ActiveTab => _animator!.ActiveTab;
-    private static ItemCollection? CollectionOf(EditBarTabButton tab) => CoreServices.Get<IInventoryService>()?.GetCollection(tab.TabInventoryId);
+    private static ItemCollection? CollectionOf(EditBarTabButton tab) =>
+        CoreServices.Get<IInventoryService>()?.GetCollection(tab.TabInventoryId);
 
     // ---- Lifecycle ----
 
@@ -228,7 +229,8 @@ public sealed class EditModeUI : Component
         _ => IsFtuxComplete
     };
 
-    private void SimulateTabChange(string inventoryId) => _animator!.ChangeTab(_animator.TabBarButtons.First(tab => tab.TabInventoryId == inventoryId), playAudio: false);
+    private void SimulateTabChange(string inventoryId) =>
+        _animator!.ChangeTab(_animator.TabBarButtons.First(tab => tab.TabInventoryId == inventoryId), playAudio: false);
 
     /// <summary>Slides in the panels that are needed in the current state, and slides out all others.</summary>
     private void UpdatePanels()
@@ -236,7 +238,8 @@ public sealed class EditModeUI : Component
         bool isCarrying = _editBarOpen && (_dollhouseService!.HeldProps > 0 || _dollhouseService.PaintingActive);
         _animator!.PerformSlide(editBarIn: _editBarOpen && !isCarrying, editButtonIn: !_editBarOpen, cancelIn: isCarrying && IsFtuxComplete, isInstant: false);
         _animator.ToggleWorldMapButtonVisibility(!isCarrying && IsFtuxComplete);
-        _closeButton!.Object.SetActive(IsFtuxComplete);      // hidden during the tutorial, because the button has no effect then
+        // Hidden during the tutorial, because the button has no effect then.
+        _closeButton!.Object.SetActive(IsFtuxComplete);
     }
 
     /// <summary>Shakes a control that is not available now.</summary>

@@ -119,5 +119,6 @@ public sealed class EditModeUIAnimator : Component
     // ---- Sounds ----
 
     public void PlaySlideTabsSFX(bool isTabsIn) => PlayUISFX(isTabsIn ? _sfxUITabsIn : _sfxUITabsOut);
-    public static void PlayUISFX(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
+    public static void PlayUISFX(AudioClip? clip) =>
+        CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
 }

@@ -49,7 +49,8 @@ internal sealed class EditStatistics
 
     private int Placed(EventValue kind) => _placed.GetValueOrDefault(kind);
     private int Removed(EventValue kind) => _removed.GetValueOrDefault(kind);
-    private static void Count(Dictionary<EventValue, int> into, EventValue kind) => into[kind] = into.GetValueOrDefault(kind) + 1;
+    private static void Count(Dictionary<EventValue, int> into, EventValue kind) =>
+        into[kind] = into.GetValueOrDefault(kind) + 1;
     private static string KeyOf(string id) => id.ToUpperInvariant() + ItemPlacementExtension;
 
     private static EventValue? KindOf(string id) =>

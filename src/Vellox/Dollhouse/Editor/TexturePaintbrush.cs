@@ -42,7 +42,8 @@ public sealed class TexturePaintbrush : Component
     {
         var brush = (LayoutRect)Transform;
         if (LayoutRect.ScreenToLocal(brush.ParentRect!, touch.Position, Object.InParents<Canvas>()!.Root.Camera, out var localPoint)) brush.LocalPosition = new(localPoint, 0);
-        if (EditModeDragHandler.GetTouchWorldPosition(touch.Position) is { } floor) CameraTargetTransform.Position = floor;
+        if (EditModeDragHandler.GetTouchWorldPosition(touch.Position) is { } floor)
+            CameraTargetTransform.Position = floor;
         SetInDropZone(Mode == PaintMode.Painting && _dropZone!.IsTarget(touch));
     }
 

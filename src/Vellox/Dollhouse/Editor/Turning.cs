@@ -7,7 +7,8 @@ public sealed class AutoRotator : Component
     /// <summary>Degrees per second around the local axes.</summary>
     [Authored] private float _xRotation = 0, _yRotation = 0, _zRotation = 0;
 
-    protected override void Update() => Transform.LocalRotation *= Maths.FromEuler(new Vector3(_xRotation, _yRotation, _zRotation) * Clock.Delta);
+    protected override void Update() =>
+        Transform.LocalRotation *= Maths.FromEuler(new Vector3(_xRotation, _yRotation, _zRotation) * Clock.Delta);
 }
 
 /// <summary>Keeps an image upright on a tile that is rotated.</summary>

@@ -53,7 +53,8 @@ public class CharacterPropFurniture : Component
 
     protected override void OnFieldsRestored() => _editModeProp ??= Get<EditModeProp>();
 
-    protected override void OnWake() => _characterSlots = [.. _characterAnchors.Select(static (anchor, index) => new CharacterSlot(anchor, index))];
+    protected override void OnWake() =>
+        _characterSlots = [.. _characterAnchors.Select(static (anchor, index) => new CharacterSlot(anchor, index))];
 
     // ---- Sitting down and getting up ----
 
@@ -69,7 +70,8 @@ public class CharacterPropFurniture : Component
     public bool SlotAvailableAtPosition(Vector3 position) => FindNearestAvailableSlot(position) is not null;
     public bool HasOpenSlot() => Array.Exists(_characterSlots, static slot => !slot.IsOccupied);
 
-    public List<FurniturePlacementAnimatedProp> GetCharacterProps() => [.. _characterSlots.Select(static slot => slot.Character).OfType<FurniturePlacementAnimatedProp>()];
+    public List<FurniturePlacementAnimatedProp> GetCharacterProps() =>
+        [.. _characterSlots.Select(static slot => slot.Character).OfType<FurniturePlacementAnimatedProp>()];
 
     /// <summary>Highlights the furniture, and lets the character that is held over it prepare to sit down.</summary>
     public void CharacterHoveredOnFurniture(FurniturePlacementAnimatedProp character)
@@ -145,9 +147,11 @@ public class CharacterPropFurniture : Component
 
     // ---- Saving ----
 
-    public string GetFormattedSlotSaveKey(int index) => $"{_uniqueID ?? _editModeProp?.Proxy?.ID.ToString() ?? Object.Name}_slot{index}";
+    public string GetFormattedSlotSaveKey(int index) =>
+        $"{_uniqueID ?? _editModeProp?.Proxy?.ID.ToString() ?? Object.Name}_slot{index}";
 
-    private void Store(CharacterSlot slot) => SaveFurnitureSlotData(slot.Index, slot.Character?.FurniturePlacementID ?? EmptySlotID);
+    private void Store(CharacterSlot slot) =>
+        SaveFurnitureSlotData(slot.Index, slot.Character?.FurniturePlacementID ?? EmptySlotID);
 
     public void SaveFurnitureSlotData(int index, string id)
     {
@@ -172,7 +176,8 @@ public class CharacterPropFurniture : Component
             var id = SaveManager.Instance.Load(GetFormattedSlotSaveKey(slot.Index), EmptySlotID);
             if (id == EmptySlotID || slot.IsOccupied) continue;
             var savedCharacter = characters.Select(static character => character.Get<FurniturePlacementAnimatedProp>()).FirstOrDefault(character => character is { IsSeated: false } && character.FurniturePlacementID == id);
-            if (savedCharacter is not null) CharacterDroppedOnFurniture(slot.Anchor.Position, savedCharacter, automaticDrop: true);
+            if (savedCharacter is not null)
+                CharacterDroppedOnFurniture(slot.Anchor.Position, savedCharacter, automaticDrop: true);
         }
     }
 

@@ -44,7 +44,8 @@ public sealed class DollhousePropConfineService : IDollhousePropConfineService
 
     public Vector3 GetOffsetInside(Box prop) => _propConfine != null ? _propConfine.GetOffsetInside(prop) : default;
 
-    public bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera) => _propConfine != null && _propConfine.IsTouchingWall(position, touchPosition, usedCamera);
+    public bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera) =>
+        _propConfine != null && _propConfine.IsTouchingWall(position, touchPosition, usedCamera);
 }
 
 /// <summary>The interior and the walls of a room.</summary>
@@ -77,7 +78,8 @@ public sealed class DollhousePropConfine : Component
         return default;
     }
 
-    public bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera) => FindWall(touchPosition, usedCamera) is { } wall && Vector3.Distance(wall, position) < WallDistanceThreshold;
+    public bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera) =>
+        FindWall(touchPosition, usedCamera) is { } wall && Vector3.Distance(wall, position) < WallDistanceThreshold;
 
     private Vector3? FindWall(Vector2 touchPosition, Camera usedCamera)
     {

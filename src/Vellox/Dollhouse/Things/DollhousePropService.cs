@@ -91,7 +91,8 @@ public sealed class DollhousePropService : IDollhousePropService
     }
 
     private static string KeyOf(string stageID) => $"DollhouseProps_{stageID}";
-    private IEnumerable<EditModePropProxy> Proxies => _group.Members.OfType<EditModePropProxy>().Where(static proxy => proxy != null);
+    private IEnumerable<EditModePropProxy> Proxies =>
+        _group.Members.OfType<EditModePropProxy>().Where(static proxy => proxy != null);
 
     // ---- Loading ----
 

@@ -28,7 +28,8 @@ public sealed class DollhousePropTouchBlocker : Component, ITouchable
 
     public bool OnTouchBegan(TouchEvent touch)
     {
-        if (Camera.Main is not { } camera || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return true;
+        if (Camera.Main is not { } camera || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits))
+            return true;
         float distance = Vector3.Distance(camera.Transform.Position, Transform.Position);
         foreach (var hit in hits)
             if (hit.Distance > distance && hit.ColliderTransform.Object.Get<DraggableProp>()?.GetTouchHandler() is { IsEnabled: true } handler)

@@ -21,7 +21,8 @@ public partial class EditModeProp
     /// </summary>
     private (Vector3 Position, Quaternion Rotation, Vector2 Finger, bool IsHeld) _last;
 
-    private void Remember() => _last = (Camera.Main?.WorldToScreen(Transform.Position) ?? default, Transform.Rotation, _finger, IsHeld);
+    private void Remember() =>
+        _last = (Camera.Main?.WorldToScreen(Transform.Position) ?? default, Transform.Rotation, _finger, IsHeld);
 
     /// <summary>Lets the model glide if the held prop has not moved along with the finger, but has jumped.</summary>
     private void SmoothJump()

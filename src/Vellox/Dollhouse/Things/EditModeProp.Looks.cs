@@ -84,7 +84,8 @@ public partial class EditModeProp
         else if (Clock.Time >= _nextShakeTime)
         {
             _nextShakeTime = Clock.Time + SecondsBetweenShakes;
-            Shake(new(0, 0, 12));                            // to the sides, because turning would not be visible if the prop is round
+            // To the sides, because turning would not be visible if the prop is round.
+            Shake(new(0, 0, 12));
         }
         foreach (var surface in StackingSurfaces)
             for (int i = 0; i < surface.ParentedProps.Count; i++) surface.ParentedProps[i].SetRedTintStatus(tinted);

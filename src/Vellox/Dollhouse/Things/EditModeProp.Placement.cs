@@ -7,7 +7,8 @@ namespace Kestry.Vellox.Props;
 // This file determines where the prop can be placed.
 public partial class EditModeProp
 {
-    private const float SupportRadius = 0.06f;                        // metres around the lowest point of the prop, where something has to support it
+    // Metres around the lowest point of the prop, where something has to support it.
+    private const float SupportRadius = 0.06f;
     /// <summary>Maximum fraction of an automatically placed prop that may be hidden behind other props.</summary>
     private const float MaxHiddenFraction = 0.3f;
     /// <summary>
@@ -65,7 +66,8 @@ public partial class EditModeProp
     /// </summary>
     private bool IsOverFloor => LastMovedRayHit.Collider is { } below && _terrainMask.Has(below.Object.Layer);
 
-    private bool IsOverStackingSurface => _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
+    private bool IsOverStackingSurface =>
+        _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
 
     /// <remarks>
     /// Searches for the wall at the screen position of the prop, not of the touch: the finger may hold the prop at its
@@ -107,7 +109,8 @@ public partial class EditModeProp
     /// </summary>
     public void DropToSupport()
     {
-        if (!IsSupported && FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius)) ApplyLocalToProxy();
+        if (!IsSupported && FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius))
+            ApplyLocalToProxy();
     }
 
     /// <summary>True if the prop stands on the floor, or on an object that is not being dragged.</summary>
@@ -141,7 +144,8 @@ public partial class EditModeProp
             return true;
         }
         if (!IsAutoPlaced) return false;
-        IsAutoPlaced = false;                               // at each free position, other props would hide too much of this prop, so accept the nearest free position
+        // At each free position, other props would hide too much of this prop, so accept the nearest free position.
+        IsAutoPlaced = false;
         return FindValidPlacementInRadius(start, maxRadius);
     }
 
@@ -168,7 +172,8 @@ public partial class EditModeProp
         bool IsUncovered(Vector2 screenPoint) => camera.PixelRect.Contains(screenPoint) && panel?.CoversWhenShown(screenPoint) != true;
     }
 
-    public override bool CanPlaceObjectAt(Vector3 position) => base.CanPlaceObjectAt(position) && (!IsAutoPlaced || IsWellVisibleAt(position));
+    public override bool CanPlaceObjectAt(Vector3 position) =>
+        base.CanPlaceObjectAt(position) && (!IsAutoPlaced || IsWellVisibleAt(position));
 
     private bool IsWellVisibleAt(Vector3 position)
     {

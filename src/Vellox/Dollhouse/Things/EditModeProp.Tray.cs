@@ -71,7 +71,8 @@ public partial class EditModeProp
     {
         if (GetItemCollection() is not { } collection) return false;
         if (collection.ID == CharacterCollection) return true;
-        if ((collection.Get(Id) ?? CoreServices.Get<IInventoryService>()!.CreateItem(Id, 1)) is not { } item) return false;
+        if ((collection.Get(Id) ?? CoreServices.Get<IInventoryService>()!.CreateItem(Id, 1)) is not { } item)
+            return false;
         collection.Add(item);
         SaveCollection(collection);
         return true;
@@ -97,7 +98,8 @@ public partial class EditModeProp
 
     /// <summary>Returns the ID of the collection that an item belongs to.</summary>
     /// <remarks>The tray of the item shows this collection.</remarks>
-    public static string? FindCollectionID(string id) => (CoreServices.Get<IInventoryService>()?.GetDefinition(id) as VelloxItemDefinition<OrderedItem>)?.CollectionID;
+    public static string? FindCollectionID(string id) =>
+        (CoreServices.Get<IInventoryService>()?.GetDefinition(id) as VelloxItemDefinition<OrderedItem>)?.CollectionID;
 
     public ItemCollection? GetItemCollection()
     {
@@ -114,7 +116,8 @@ public partial class EditModeProp
     public void SimulateOnTouchBegan(TouchEvent touch)
     {
         PutDown();
-        _isFromTray = true;                                  // makes OnTouchBegan accept the touch, even if another prop is under the finger
+        // Makes OnTouchBegan accept the touch, even if another prop is under the finger.
+        _isFromTray = true;
         if (DraggableComponent.FingerBegin(touch) && IsTouched) BeginDrag();
         _isFromTray = IsHeld;
     }

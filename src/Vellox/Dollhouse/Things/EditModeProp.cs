@@ -34,7 +34,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     private IDollhouseService? _editModeService;
     private bool _isEditMode, _isBlocked;
     private bool _isFromTray, _isReturningToTray;
-    private Vector3 _refusedPosition;                           // where a prop that can't be dragged has to stay, although DraggableComponent moves it
+    // Where a prop that can't be dragged has to stay, although DraggableComponent moves it.
+    private Vector3 _refusedPosition;
     private Tween? _shake;
     private TouchEvent _press;
     private double _touchStart;
@@ -115,7 +116,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (IsTouched || !_isFromTray && IsMeantForAnotherProp(touch)) return false;                          // a second finger can't take over the prop
+        // A second finger can't take over the prop.
+        if (IsTouched || !_isFromTray && IsMeantForAnotherProp(touch)) return false;
         if (_isBlocked)
         {
             Refuse();
@@ -215,7 +217,9 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         _editModeService?.DragProp();
         if (CounterOf(Id) is { } counter) CoreServices.Get<TelemetryService>()?.IncrementIntValue(counter);
         Guard.Raise(DragStarted);
-        if (IsHeld && _finger != _press.Position) DraggableComponent.FingerMove(_press with { Position = _finger, Phase = TouchPhase.Moved });              // redo the movement since the touch began
+        // Redo the movement since the touch began.
+        if (IsHeld && _finger != _press.Position)
+            DraggableComponent.FingerMove(_press with { Position = _finger, Phase = TouchPhase.Moved });
     }
 
     private static string? CounterOf(string id) =>
@@ -302,7 +306,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         _editModeService?.OnDragEnded(HasValidPlacement);
     }
 
-    public void UpdateRotationFromNormal() => Transform.Rotation = Maths.FromTo(Transform.Up, GetNormalBelow()) * Transform.Rotation;
+    public void UpdateRotationFromNormal() =>
+        Transform.Rotation = Maths.FromTo(Transform.Up, GetNormalBelow()) * Transform.Rotation;
 
     /// <summary>Returns the normal of the ground below the prop. Ignores other props in between.</summary>
     public Vector3 GetNormalBelow() =>

@@ -3,13 +3,15 @@ namespace Kestry.Vellox.Props;
 /// <summary>Represents a prop of the room while it is not loaded, and saves its rotation and pattern.</summary>
 public sealed class EditModePropProxy : StageModePropProxy<EditModePropData>
 {
-    private const float MaxHeight = 2.5f;                        // metres from the floor to the top of the highest cupboard
+    // Metres from the floor to the top of the highest cupboard.
+    private const float MaxHeight = 2.5f;
 
     public int OrientationIndex { get => Data.OrientationIndex; set => Data.OrientationIndex = value; }
     public AssetReference? PaintTextureAssetReference { get => Data.PaintTextureAssetReference; set => Data.PaintTextureAssetReference = value; }
 
     /// <summary>Null until the prop has loaded.</summary>
-    public EditModeProp? Prop => AssetInstance is SceneObject instance && instance != null ? instance.Get<EditModeProp>() : null;
+    public EditModeProp? Prop =>
+        AssetInstance is SceneObject instance && instance != null ? instance.Get<EditModeProp>() : null;
 
     /// <summary>Restores the default rotation and pattern, for a prop that is taken out of its tray again.</summary>
     public void SetupDefaultAssetInstance()

@@ -4,7 +4,8 @@ namespace Kestry.Vellox.Props;
 /// <remarks>Props that stand on it move along while the table is dragged or turned.</remarks>
 public sealed class EditModeStackingSurface : Component, IStackingSurface
 {
-    private const float HeightTolerance = 0.06f;                       // a prop stands on the table if its position is at most this many metres above or below the table top
+    // A prop stands on the table if its position is at most this many metres above or below the table top.
+    private const float HeightTolerance = 0.06f;
 
     private static readonly Hit[] _hits = new Hit[32];
     private static readonly int _mask = 1 << Layers.Find("Default");

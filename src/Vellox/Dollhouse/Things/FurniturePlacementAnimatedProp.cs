@@ -60,7 +60,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     /// The longer distance is for characters that can only be put on a seat.
     /// </summary>
     private const float MaxSeatDistance = 1.1f, MaxRequiredSeatDistance = 1.6f;
-    private const float SlopeInFrontOfSeat = 0.5f;           // a character that is pulled off a seat of 0.5 m reaches the floor a metre in front of it
+    // A character that is pulled off a seat of 0.5 m reaches the floor a metre in front of it.
+    private const float SlopeInFrontOfSeat = 0.5f;
     /// <summary>
     /// Heights above the feet of a held character, in metres. At each height, a ray from the camera through the
     /// character searches for a seat.
@@ -81,11 +82,16 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     /// <summary>Animators of the accessories: what the character wears or holds.</summary>
     [Authored] private List<Animator> _accessoryAnimators = [];
 
-    private CharacterPropFurniture? _furniture;              // the furniture on which the character sits, or over which it is held
-    private CharacterPropFurniture? _previousFurniture;                   // the furniture on which the character sat when it was picked up
-    private Transform? _anchor;                              // the seat on _furniture, or null if there is no _furniture
-    private CharacterPropFurniture[] _allFurniture = [];     // all furniture with seats that was in the room when the character was picked up
-    private bool _canStand;                                  // true if the character can be put down on the floor where it is held
+    // The furniture on which the character sits, or over which it is held.
+    private CharacterPropFurniture? _furniture;
+    // The furniture on which the character sat when it was picked up.
+    private CharacterPropFurniture? _previousFurniture;
+    // The seat on _furniture, or null if there is no _furniture.
+    private Transform? _anchor;
+    // All furniture with seats that was in the room when the character was picked up.
+    private CharacterPropFurniture[] _allFurniture = [];
+    // True if the character can be put down on the floor where it is held.
+    private bool _canStand;
     private bool _isRestored, _hasArrived;
     private double _arrivalTime;
 
@@ -100,7 +106,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     protected override void OnDisabled()
     {
         base.OnDisabled();
-        if (!IsSeated && _furniture != null) _furniture.EnableHighlightEffects(false);           // the character was put into the chest, which covered a seat
+        // The character was put into the chest, which covered a seat.
+        if (!IsSeated && _furniture != null) _furniture.EnableHighlightEffects(false);
     }
 
     // ---- Dragging ----
@@ -111,7 +118,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         _allFurniture = Objects.FindActive<CharacterPropFurniture>();
         GetUp(saveData: true);
         ApplyPickupOrientation();
-        (_furniture, _anchor) = (_previousFurniture, seat);                        // a character that was sitting is still held over its seat
+        // A character that was sitting is still held over its seat.
+        (_furniture, _anchor) = (_previousFurniture, seat);
         _previousFurniture?.EnableHighlightEffects(true);
     }
 
@@ -168,7 +176,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     /// Excludes furniture. A character that is dragged past furniture therefore stays at the height of the floor
     /// instead of climbing onto the furniture.
     /// </summary>
-    protected override bool CanSupport(Collider collider) => base.CanSupport(collider) && collider.Object.InParents<EditModeProp>() is null;
+    protected override bool CanSupport(Collider collider) =>
+        base.CanSupport(collider) && collider.Object.InParents<EditModeProp>() is null;
 
     protected override bool CheckForValidPlacement(bool isOnGround)
     {
@@ -235,11 +244,13 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     // ---- Sitting ----
 
-    public override bool CanPlaceObjectAt(Vector3 position) => IsHeldOverSeat || !BlockNonAnchorPlacement && base.CanPlaceObjectAt(position);
+    public override bool CanPlaceObjectAt(Vector3 position) =>
+        IsHeldOverSeat || !BlockNonAnchorPlacement && base.CanPlaceObjectAt(position);
 
     private bool IsHeldOverSeat => !IsSeated && _furniture != null && _furniture.HasOpenSlot();
 
-    protected override bool IsSupported => IsSeated || IsHeldOverSeat || IsOnGround(Transform.Position - new Vector3(0, GetBottomOffset(), 0));
+    protected override bool IsSupported =>
+        IsSeated || IsHeldOverSeat || IsOnGround(Transform.Position - new Vector3(0, GetBottomOffset(), 0));
 
     /// <summary>If the character was picked up from a seat, makes it sit there again.</summary>
     /// <remarks>
@@ -260,7 +271,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     {
         if (!IsHeldOverSeat)
         {
-            Transform.LocalRotation = Quaternion.Identity;   // the furniture may have been removed while the character was held over its seat
+            // The furniture may have been removed while the character was held over its seat.
+            Transform.LocalRotation = Quaternion.Identity;
             return;
         }
         var furniture = _furniture!;
@@ -325,6 +337,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     {
         if (!IsStateName(animationState, 0)) return;
         foreach (var accessory in _accessoryAnimators)
-            if (accessory.HasState(0, animationState)) accessory.Play(animationState, 0, Animator!.Current(0).NormalizedTime);
+            if (accessory.HasState(0, animationState))
+                accessory.Play(animationState, 0, Animator!.Current(0).NormalizedTime);
     }
 }

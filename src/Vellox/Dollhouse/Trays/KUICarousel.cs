@@ -77,7 +77,8 @@ public sealed class KUICarousel : Component, ICarousel
 
     public void Hide(bool snap)
     {
-        if (_stateMachine.State is not HiddenState) _stateMachine.SetState(snap ? nameof(HiddenState) : nameof(HidingState));
+        if (_stateMachine.State is not HiddenState)
+            _stateMachine.SetState(snap ? nameof(HiddenState) : nameof(HidingState));
     }
 
     public void SetTouchesActive(bool active)
@@ -86,7 +87,8 @@ public sealed class KUICarousel : Component, ICarousel
         if (_canvasGroup != null) _canvasGroup.Interactable = active;
     }
 
-    public static void ResizeColliderToRect(BoxCollider2D collider, LayoutRect rect) => (collider.Size, collider.Offset) = (rect.Size, rect.Size * (new Vector2(0.5f) - rect.Pivot));
+    public static void ResizeColliderToRect(BoxCollider2D collider, LayoutRect rect) =>
+        (collider.Size, collider.Offset) = (rect.Size, rect.Size * (new Vector2(0.5f) - rect.Pivot));
 
     // ---- Content ----
 

@@ -37,7 +37,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     /// True if there are gaps that can be closed: nothing touches the screen, and the last tap was at least a second
     /// ago.
     /// </summary>
-    internal bool ShouldCloseGaps => Clock.UnscaledTime >= _gapEndTime && !Input.IsTouched && _carouselItems.Exists(static tile => tile.IsGap);
+    internal bool ShouldCloseGaps =>
+        Clock.UnscaledTime >= _gapEndTime && !Input.IsTouched && _carouselItems.Exists(static tile => tile.IsGap);
     public bool IsDynamicLoading => carousel.Settings is { DynamicLoading: true };
 
     private LayoutRect Content => carousel.CarouselRect.Content!;
@@ -122,7 +123,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
             drag.OnEndDragPassThrough.Add(carousel.CarouselRect.OnEndDrag);
             drag.OnDraggedOut.Add(carousel.OnDraggedOut);
         }
-        if (carousel.AspectRatioSettings is { } layout) tile.SetupVisuals(layout.BaseVisualSize, layout.ItemVisualSize, layout.ItemImagePosition);
+        if (carousel.AspectRatioSettings is { } layout)
+            tile.SetupVisuals(layout.BaseVisualSize, layout.ItemVisualSize, layout.ItemImagePosition);
     }
 
     // ---- Order ----
@@ -232,5 +234,6 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     /// <summary>
     /// Returns the tile that <paramref name="dragOut"/> belongs to, or null if that tile is not pressed.
     /// </summary>
-    public KUICarouselItem? GetDraggedItem(KUIDragOut dragOut) => _carouselItems.Find(tile => tile.IsTouched && tile.KUIDragOut == dragOut);
+    public KUICarouselItem? GetDraggedItem(KUIDragOut dragOut) =>
+        _carouselItems.Find(tile => tile.IsTouched && tile.KUIDragOut == dragOut);
 }

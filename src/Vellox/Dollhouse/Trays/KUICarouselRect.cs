@@ -14,7 +14,8 @@ public readonly record struct ButtonPosition(float ViewportRatio, float ButtonPi
 public sealed class KUICarouselRect : KUIScrollRect
 {
     private const float SmoothTime = 0.5f;
-    private const float ArrivalDistance = 0.5f;                        // units; a tile that is closer to its target than this has arrived
+    // In units; a tile that is closer to its target than this has arrived.
+    private const float ArrivalDistance = 0.5f;
 
     [Authored] private bool _isLooping = false;
     /// <summary>Normalized scroll positions at which a tile is moved to the other end of a looping tray.</summary>
@@ -72,7 +73,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     private bool IsFirstAtZero => Horizontal != (Line?.ReverseArrangement == true);
     /// <summary>The distance from a tile to the next one.</summary>
     private float GetStep(int child) => GetSize(child) is > 0 and var size ? size + Spacing : 0;
-    private float GetSize(int child) => Content!.Child(child) is LayoutRect { Object.ActiveSelf: true } tile ? tile.Size[ScrollAxis] : 0;
+    private float GetSize(int child) =>
+        Content!.Child(child) is LayoutRect { Object.ActiveSelf: true } tile ? tile.Size[ScrollAxis] : 0;
 
     /// <summary>True if the tray may loop and is long enough for that.</summary>
     /// <remarks>
@@ -107,7 +109,8 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     /// <summary>Returns the distance between a tile and the visible part of the tray.</summary>
     /// <remarks>Negative if they overlap.</remarks>
-    public float GetViewportDistance(LayoutRect tile) => Math.Max(-DistanceTo(tile, new(0, 1)), DistanceTo(tile, new(1, 0)));
+    public float GetViewportDistance(LayoutRect tile) =>
+        Math.Max(-DistanceTo(tile, new(0, 1)), DistanceTo(tile, new(1, 0)));
 
     /// <summary>
     /// Returns the distance by which the tray has to be scrolled to align the tile as <paramref name="position"/>
@@ -164,7 +167,8 @@ public sealed class KUICarouselRect : KUIScrollRect
         {
             var velocity = Velocity;
             SetNormalizedPosition(position, ScrollAxis);
-            Velocity = velocity;                               // otherwise, the tray would stop if it was still moving after a swipe
+            // Otherwise, the tray would stop if it was still moving after a swipe.
+            Velocity = velocity;
             Layout.RebuildNow(Content!);
         }
         _previousPosition = Position;
@@ -174,7 +178,8 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     public override void OnScroll(PointerEvent e)
     {
-        if (!IsMissing(Content)) UpdateLooping();              // lets a looping tray scroll beyond its end; otherwise, its first scroll would stop there
+        // Lets a looping tray scroll beyond its end; otherwise, its first scroll would stop there.
+        if (!IsMissing(Content)) UpdateLooping();
         base.OnScroll(e);
     }
 
@@ -221,7 +226,8 @@ public sealed class KUICarouselRect : KUIScrollRect
         _autoScrollTarget = end;
     }
 
-    public void SetAutoScrollStartButtonPosition(float viewportRatio) => _autoScrollStartButtonPosition.X = viewportRatio;
+    public void SetAutoScrollStartButtonPosition(float viewportRatio) =>
+        _autoScrollStartButtonPosition.X = viewportRatio;
 
     public void StartAutoScroll()
     {

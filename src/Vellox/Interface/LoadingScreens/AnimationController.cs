@@ -120,5 +120,6 @@ public sealed class AnimationController : Component
 
     private void RaiseEntered(string id) => Guard.Raise(_onAnimationEntered, id);
     private void RaiseExited(string id) => Guard.Raise(_onAnimationExited, id);
-    private void RaiseProgressionReached(string id, string callback, float time) => Guard.Raise(_onAnimationProgressionReached, id, callback, time);
+    private void RaiseProgressionReached(string id, string callback, float time) =>
+        Guard.Raise(_onAnimationProgressionReached, id, callback, time);
 }

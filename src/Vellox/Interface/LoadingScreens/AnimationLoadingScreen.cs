@@ -13,7 +13,8 @@ namespace Kestry.Vellox.LoadingScreens;
 /// </remarks>
 public sealed class AnimationLoadingScreen : LoadingScreen
 {
-    private const float StateTimeout = 10;                  // seconds; without a timeout, the loading screen would wait forever for a state with a misspelt ID
+    // In seconds; without a timeout, the loading screen would wait forever for a state with a misspelt ID.
+    private const float StateTimeout = 10;
 
     [Authored] private AnimationController? _animationController = null;
     [Authored] private string _introStateID = "In";

@@ -34,7 +34,8 @@ public sealed class AnimationStateBehaviour : StateBehaviour
     /// </summary>
     public event Action<string, string, float> OnProgressionReached { add => _onProgressionReached = _onProgressionReached - value + value; remove => _onProgressionReached -= value; }
 
-    public bool HasCallback(string callbackID) => m_ProgressionCallbackDatas.Exists(data => data.m_CallBackID == callbackID);
+    public bool HasCallback(string callbackID) =>
+        m_ProgressionCallbackDatas.Exists(data => data.m_CallBackID == callbackID);
 
     public void CleanUp()
     {
@@ -48,7 +49,8 @@ public sealed class AnimationStateBehaviour : StateBehaviour
         Guard.Raise(_onStateEntered, m_StateID);
     }
 
-    protected override void Exit(Animator animator, StateInfo state, int layer) => Guard.Raise(_onStateExited, m_StateID);
+    protected override void Exit(Animator animator, StateInfo state, int layer) =>
+        Guard.Raise(_onStateExited, m_StateID);
 
     protected override void Update(Animator animator, StateInfo state, int layer)
     {

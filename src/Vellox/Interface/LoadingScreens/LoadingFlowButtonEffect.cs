@@ -60,7 +60,8 @@ public sealed class LoadingScreenTouchBlocker : Component
         if (_loadingScreensService is not { } screens) return;
         screens.LoadingScreenShown += OnShown;
         screens.LoadingScreenHidden += OnHidden;
-        _touchBlocker?.SetActive(screens.IsScreenUp);        // a loading screen may have been shown or hidden while this component was disabled
+        // A loading screen may have been shown or hidden while this component was disabled.
+        _touchBlocker?.SetActive(screens.IsScreenUp);
     }
 
     protected override void OnDisabled()

@@ -23,7 +23,8 @@ public static class LoadingScreenAction
 
     private static void End()
     {
-        FlowManager.Instance.ActionFailed -= OnActionFailed;     // otherwise, a later action that fails could hide a loading screen that other code has shown
+        // Otherwise, a later action that fails could hide a loading screen that other code has shown.
+        FlowManager.Instance.ActionFailed -= OnActionFailed;
         HideLoadingScreen();
     }
 

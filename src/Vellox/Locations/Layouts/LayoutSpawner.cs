@@ -16,7 +16,8 @@ public abstract class LayoutSpawner : Component
     [Authored] private AssetReference? _assetReference = null;
     [Authored] private Tag? _spawnPointTag = null;
 
-    private readonly Dictionary<SceneObject, Handle<SceneObject>> _spawnHandles = [];   // the instance at each spawn point; may be loading or destroyed
+    // The instance at each spawn point; may be loading or destroyed.
+    private readonly Dictionary<SceneObject, Handle<SceneObject>> _spawnHandles = [];
 
     /// <summary>Called for each instance when it has been loaded and placed at its spawn point.</summary>
     public abstract void InstantiateAsset(SceneObject spawnedObject);
@@ -39,7 +40,8 @@ public abstract class LayoutSpawner : Component
     }
 
     /// <summary>Returns whether a spawn point has no instance yet, or its instance was destroyed.</summary>
-    private bool IsFree(SceneObject spawnPoint) => !_spawnHandles.TryGetValue(spawnPoint, out var handle) || handle.IsDone && IsMissing(handle.Result);
+    private bool IsFree(SceneObject spawnPoint) =>
+        !_spawnHandles.TryGetValue(spawnPoint, out var handle) || handle.IsDone && IsMissing(handle.Result);
 
     protected override void OnDestroyed()
     {

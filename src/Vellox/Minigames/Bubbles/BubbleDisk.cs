@@ -15,7 +15,8 @@ public sealed class BubbleDisk : Component, ITouchable
     /// <summary>Seconds until the particles of a burst bubble are destroyed.</summary>
     private const float DropsDuration = 1;
     private const float Radius = 0.5f;                      // radius of an unscaled bubble, in metres
-    private const float TouchMargin = 0.06f;                // extra radius for touches, as a ratio of the screen height: small children often miss
+    // Extra radius for touches, as a ratio of the screen height: small children often miss.
+    private const float TouchMargin = 0.06f;
 
     /// <summary>Particles that are played when the bubble bursts. They outlive it.</summary>
     [Authored] private ParticleSystem? _drops = null;
@@ -30,11 +31,13 @@ public sealed class BubbleDisk : Component, ITouchable
     public event Action? Expired;
     public event Action? Tapped;
 
-    public TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };
+    public TouchableComponent Touchable =>
+        _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };
 
     protected override void OnWake()
     {
-        if (Object.Layer != Layers.Find(BubbleLayer)) Log.Warning("BubbleDisk's gameobject.layer does not match BubbleLayer constant.");
+        if (Object.Layer != Layers.Find(BubbleLayer))
+            Log.Warning("BubbleDisk's gameobject.layer does not match BubbleLayer constant.");
     }
 
     protected override void OnEnabled()

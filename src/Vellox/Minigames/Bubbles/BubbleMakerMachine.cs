@@ -87,7 +87,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     public Transform? Goal => _isOpen ? _machineHotspot!.Transform : null;
 
     private static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
-    private bool IsOtherMissionActive => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
+    private bool IsOtherMissionActive =>
+        Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
 
     // ---- Lifecycle ----
 
@@ -336,7 +337,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
 
     // ---- Bubbles ----
 
-    private BubbleDisk[] Bubbles => _bubbleCollection == null ? [] : _bubbleCollection.Object.AllInChildren<BubbleDisk>();
+    private BubbleDisk[] Bubbles =>
+        _bubbleCollection == null ? [] : _bubbleCollection.Object.AllInChildren<BubbleDisk>();
 
     /// <summary>If false, the bubbles stop in the air.</summary>
     /// <remarks>They also ignore touches, because another view is open in front of them.</remarks>

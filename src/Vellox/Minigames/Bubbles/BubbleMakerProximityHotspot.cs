@@ -60,7 +60,8 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
         _monitorHotspot = isOpen;
     }
 
-    private SceneObject? GetMarker() => _hotspotObject ??= _hotspot == null ? null : Objects.Copy(_hotspot, Transform).KeepOutOfCopies();
+    private SceneObject? GetMarker() =>
+        _hotspotObject ??= _hotspot == null ? null : Objects.Copy(_hotspot, Transform).KeepOutOfCopies();
 
     protected override void OnStarted()
     {

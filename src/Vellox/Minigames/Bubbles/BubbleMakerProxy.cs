@@ -12,6 +12,7 @@ public sealed class BubbleMakerProxy : GameObjectProxy<ObjectProxyData>
     protected override void OnInstanceCreated(object instance)
     {
         base.OnInstanceCreated(instance);
-        if ((instance as SceneObject)?.InChildren<BubbleMakerMachine>(inactive: true) is { } machine) machine.BubbleMakerID = _bubbleMakerID;
+        if ((instance as SceneObject)?.InChildren<BubbleMakerMachine>(inactive: true) is { } machine)
+            machine.BubbleMakerID = _bubbleMakerID;
     }
 }

@@ -80,8 +80,10 @@ public sealed class BubbleMakerService : IBubbleMakerService
     public bool IsEnabled { get; set; } = true;
     public bool SaveManagerAvailable => !SaveManager.IsInstanceNull;
 
-    public void SaveReactivationTime(int bubbleMakerID, DateTime dateTime) => PersistedCooldown.Save(KeyOf(bubbleMakerID), dateTime);
-    public DateTime LoadReactivationTime(int bubbleMakerID) => PersistedCooldown.Load(KeyOf(bubbleMakerID), maxSeconds: ActivityCooldown + ActivityLength);
+    public void SaveReactivationTime(int bubbleMakerID, DateTime dateTime) =>
+        PersistedCooldown.Save(KeyOf(bubbleMakerID), dateTime);
+    public DateTime LoadReactivationTime(int bubbleMakerID) =>
+        PersistedCooldown.Load(KeyOf(bubbleMakerID), maxSeconds: ActivityCooldown + ActivityLength);
 
     private static string KeyOf(int bubbleMakerID) => $"{ReactivationTimeKey}_{bubbleMakerID}";
 

@@ -34,7 +34,8 @@ public sealed class CharacterTrailController : Component
 
     public void HideTrail()
     {
-        _durationTimer?.Stop();                             // otherwise the timer would end the trail of the next player character
+        // Otherwise the timer would end the trail of the next player character.
+        _durationTimer?.Stop();
         Object.SetActive(false);
     }
 

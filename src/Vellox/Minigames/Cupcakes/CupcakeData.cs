@@ -30,5 +30,6 @@ public sealed class CupcakeConfiguration : FilterableConfiguration
     /// <summary>Seconds.</summary>
     public float TrailDuration { get; set; }
 
-    protected override void LoadFromJsonFile(JsonFile document) => TrailDuration = document.Read(nameof(TrailDuration), 100f);
+    protected override void LoadFromJsonFile(JsonFile document) =>
+        TrailDuration = document.Read(nameof(TrailDuration), 100f);
 }

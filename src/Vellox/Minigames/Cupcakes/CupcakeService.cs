@@ -92,9 +92,11 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     }
 
     /// <summary>Returns -1 if no cupcake was created yet, or if its kind no longer exists.</summary>
-    private int LoadLastUsed() => Saved?.Load(LastUsedKey, "") is { } last ? Kinds.ToList().FindIndex(kind => kind.ID == last) : -1;
+    private int LoadLastUsed() =>
+        Saved?.Load(LastUsedKey, "") is { } last ? Kinds.ToList().FindIndex(kind => kind.ID == last) : -1;
 
-    public AssetReference? GetNextCupcakeIconReference() => Kinds.Count == 0 ? null : Kinds[(Index + 1) % Kinds.Count].IconTextureReference;
+    public AssetReference? GetNextCupcakeIconReference() =>
+        Kinds.Count == 0 ? null : Kinds[(Index + 1) % Kinds.Count].IconTextureReference;
 
     // ---- Placement ----
 
@@ -140,7 +142,8 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     /// <remarks>If possible, the position is in front of the character and a step away from it.</remarks>
     private Vector3 FindPositionInFront(Transform cupcake)
     {
-        if (_characters?.ActiveCharacter is not { SceneObject.Transform: { } transform } character) return cupcake.Position;
+        if (_characters?.ActiveCharacter is not { SceneObject.Transform: { } transform } character)
+            return cupcake.Position;
         foreach (float minDistance in (ReadOnlySpan<float>)[MinDistance, 0])
             foreach (float angle in Maths.AllAround)
                 if (Find(angle) is var position && Vector3.Distance(position, transform.Position) >= minDistance && IsVisible(position)) return position;
@@ -203,7 +206,8 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         _trail = template.Instantiate().WhenLoaded(trail => AttachTrail(trail, TrailOf(_characters?.ActiveCharacter)));
     }
 
-    private static CharacterTrailController? TrailOf(ICharacter? character) => character?.GetCachedComponent<CharacterTrailController>();
+    private static CharacterTrailController? TrailOf(ICharacter? character) =>
+        character?.GetCachedComponent<CharacterTrailController>();
 
     private static void ShowTrail(CharacterTrailController trailController, float seconds)
     {
@@ -232,5 +236,6 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         _cachedTimeRemaining = 0;
     }
 
-    private static void AttachTrail(SceneObject? trail, CharacterTrailController? trailController) => trail?.Transform.SetParent(trailController?.Transform, keepWorld: false);
+    private static void AttachTrail(SceneObject? trail, CharacterTrailController? trailController) =>
+        trail?.Transform.SetParent(trailController?.Transform, keepWorld: false);
 }

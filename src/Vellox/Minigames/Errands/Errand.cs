@@ -42,7 +42,8 @@ public class Errand : IErrand
     {
         IsCompleted = true;
         Guard.Raise(Completed, this);
-        if (IsCompleted) Deactivate();                       // false if a handler of Completed has activated the errand again
+        // False if a handler of Completed has activated the errand again.
+        if (IsCompleted) Deactivate();
     }
 
     protected virtual void OnDeactivated() => Guard.Raise(Deactivated, this);

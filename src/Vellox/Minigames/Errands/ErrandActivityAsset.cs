@@ -95,7 +95,8 @@ public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
     private void OnErrandsCompleted(IErrand errands)
     {
         Log.Info("Done!");
-        Dispose();                                           // has to run before _completedEvent is raised, because a handler may activate the errands again
+        // Has to run before _completedEvent is raised, because a handler may activate the errands again.
+        Dispose();
         if (_completedEvent != null) _completedEvent.Invoke();
     }
 }

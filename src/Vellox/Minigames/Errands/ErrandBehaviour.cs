@@ -15,7 +15,8 @@ public class ErrandBehaviour<TErrand> : Component, IErrand where TErrand : IErra
 
     public void Activate()
     {
-        Object.SetActive(true);                              // the first activation runs OnWake, which subscribes to the events of the errand
+        // The first activation runs OnWake, which subscribes to the events of the errand.
+        Object.SetActive(true);
         _errand.Activate();
     }
 

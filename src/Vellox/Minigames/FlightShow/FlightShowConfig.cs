@@ -36,5 +36,6 @@ public sealed class FlightShowConfig : SettingsAsset
     public int GetMoveCount() => MoveCount;
 
     /// <summary>Returns one of the last three arguments, depending on the score.</summary>
-    public T Choose<T>(float score, T amazing, T great, T oops) => score >= _amazingScoreValue ? amazing : score >= _greatScoreValue ? great : oops;
+    public T Choose<T>(float score, T amazing, T great, T oops) =>
+        score >= _amazingScoreValue ? amazing : score >= _greatScoreValue ? great : oops;
 }

@@ -95,7 +95,8 @@ public abstract class FlightShowMinigameStep : MinigameStep
         WhenLoaded(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);
 
     /// <summary>Like <see cref="Create"/>, but keeps the position that is set in the template.</summary>
-    protected void CreateAtTemplatePosition(AssetReference? template, Action<SceneObject> use) => WhenLoaded(RootTransform == null ? null : template?.Instantiate(RootTransform), use);
+    protected void CreateAtTemplatePosition(AssetReference? template, Action<SceneObject> use) =>
+        WhenLoaded(RootTransform == null ? null : template?.Instantiate(RootTransform), use);
 
     protected Handle? WhenLoaded<T>(Handle<T>? handle, Action<T> use) where T : class
     {

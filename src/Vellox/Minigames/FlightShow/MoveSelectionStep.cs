@@ -18,7 +18,8 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     private Panel? _checkmarkPanel;
     private UIButton? _checkmarkButton;
     private MovesTray? _movesTray;
-    private Narration? _trayNarration, _checkmarkNarration;  // the second narration replaces the first one when all figures are chosen
+    // The second narration replaces the first one when all figures are chosen.
+    private Narration? _trayNarration, _checkmarkNarration;
 
     public AssetReference? CheckmarkPrefabReference { get; set; }
     public AssetReference? ThreeMovesPrefabReference { get; set; }
@@ -38,7 +39,8 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         selection.SlotsFilled += OnSelectionSlotsFilled;
         WhenLoaded(selection.Slots, _ =>
         {
-            if (!selection.IsLoaded) throw new InvalidOperationException("The slots for the chosen figures could not be loaded.");
+            if (!selection.IsLoaded)
+                throw new InvalidOperationException("The slots for the chosen figures could not be loaded.");
         });
         Create(CheckmarkPrefabReference, instance =>
         {

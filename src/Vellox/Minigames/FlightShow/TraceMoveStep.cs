@@ -17,7 +17,8 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 public sealed class TraceMoveStep : FlightShowMinigameStep
 {
     private const int PointsToTrace = 200;
-    private const float DrawingPause = 1.5f;                 // seconds; the clock stands still while the player is drawing, and goes on after a pause of this length
+    // In seconds; the clock stands still while the player is drawing, and goes on after a pause of this length.
+    private const float DrawingPause = 1.5f;
 
     private TimerMeter? _stepTimerMeter;
     private Panel? _timerMeterPanel;
@@ -93,7 +94,8 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
         else
         {
             _tracingHandler.PrepareForTracing(points.Select(static point => point.Position), _tracingVisual!, _canvas!.Camera!);
-            Onlooker?.Goal = _tracingHandler.Object.InChildren<SpriteRenderer>(inactive: true)?.Transform;    // the bead at the end of the line
+            // The bead at the end of the line.
+            Onlooker?.Goal = _tracingHandler.Object.InChildren<SpriteRenderer>(inactive: true)?.Transform;
         }
     }
 
@@ -121,7 +123,8 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     public float GetScore() =>
         !_tracingHandler!.IsTracingCompleted ? Config!.OopsScoreValue : _tracingHandler.FailureCount == 0 ? Config!.AmazingScoreValue : Config!.GreatScoreValue;
 
-    public AssetReference? GetScorePrefabReference(float traceScore) => Config!.Choose(traceScore, AmazingScorePrefabReference, GreatScorePrefabReference, OopsScorePrefabReference);
+    public AssetReference? GetScorePrefabReference(float traceScore) =>
+        Config!.Choose(traceScore, AmazingScorePrefabReference, GreatScorePrefabReference, OopsScorePrefabReference);
 
     private void PlayScoreEffect(ScoreEffect effect, float score)
     {

@@ -11,7 +11,8 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
 {
     private const float MinMovementSquared = 1e-10f;
 
-    private readonly List<SplineDefinition> _splineDefinitions = [];  // the remaining splines, beginning with the current one
+    // The remaining splines, beginning with the current one.
+    private readonly List<SplineDefinition> _splineDefinitions = [];
     private readonly Queue<SplineAnimation> _currentSplineAnimations = [];
     private float _currentSplineLength, _currentRatio;
     private MoveEffect? _currentMoveEffect;

@@ -96,7 +96,8 @@ public sealed class PosterService : IPosterService
         if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(PostersGraffitiedKey, postersGraffitied);
     }
 
-    public int LoadPostersGraffitied() => SaveManager.IsInstanceNull ? 0 : SaveManager.Instance.Load(PostersGraffitiedKey, 0);
+    public int LoadPostersGraffitied() =>
+        SaveManager.IsInstanceNull ? 0 : SaveManager.Instance.Load(PostersGraffitiedKey, 0);
 
     public void SavePaintedPosters(IReadOnlyCollection<string> pictures)
     {
@@ -117,7 +118,8 @@ public sealed class PosterService : IPosterService
     }
 
     public void SaveRefreshTime(DateTime dateTime) => PersistedCooldown.Save(RefreshTimeKey, dateTime);
-    public DateTime LoadRefreshTime() => PersistedCooldown.Load(RefreshTimeKey, maxSeconds: ShimmerRefreshTime * SecondsPerHour);
+    public DateTime LoadRefreshTime() =>
+        PersistedCooldown.Load(RefreshTimeKey, maxSeconds: ShimmerRefreshTime * SecondsPerHour);
 
     public void Dispose()
     {

@@ -46,6 +46,7 @@ public sealed class PosterSpawner : LayoutSpawner
         if (manager.IsPainted(picture.Name)) poster.SprayPoster(useFX: false);
         else poster.SetPosterTexture(picture.Pencil);
         if (picture.Puff is { } puff) poster.PosterFX = Objects.Copy(puff, poster.Transform).Get<ParticleSystem>();
-        poster.SetManager(manager);                          // after SprayPoster, so that restoring a coloured poster grants no shimmer
+        // After SprayPoster, so that restoring a coloured poster grants no shimmer.
+        poster.SetManager(manager);
     }
 }

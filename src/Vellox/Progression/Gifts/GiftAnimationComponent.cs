@@ -57,7 +57,8 @@ public sealed class GiftAnimationComponent : Component
         if (Meter is { } meter)
         {
             Transform.Position = meter.GiftIcon.Position.WithZ(Transform.Position.Z);
-            meter.LendGiftIcon(clip.Length);                 // hides the gift icon in the shimmer bar, because this gift takes its place
+            // Hides the gift icon in the shimmer bar, because this gift takes its place.
+            meter.LendGiftIcon(clip.Length);
         }
         CoreServices.Get<IAudioService>()?.PlayMusic(_giftJingle, crossFade: true, volume: 1, playOneShot: true, timeSamples: 0);
         return clip.Length;

@@ -62,7 +62,8 @@ public sealed class ShimmerPayoff : IPayoff
     /// <remarks><see cref="Ended"/> is raised in the next frame.</remarks>
     public void Complete()
     {
-        if (!_hasEnded && _stateMachine.State is not DeactivatingState) _stateMachine.SetState(nameof(DeactivatingState));
+        if (!_hasEnded && _stateMachine.State is not DeactivatingState)
+            _stateMachine.SetState(nameof(DeactivatingState));
     }
 
     private void OnDeactivated(IState state)

@@ -93,7 +93,8 @@ public sealed class ShimmerPayoffController : Component
     {
         if (CoreServices.Get<IRewardsService>() is not { } rewards) return [];
         List<List<IItem>> earned = [.. rewards.EarnedRewardsToItems.Values];
-        Guard.Run(rewards.ClaimEarnedRewards);              // if claiming fails, the player still sees the gift instead of only a dimmed stage
+        // If claiming fails, the player still sees the gift instead of only a dimmed stage.
+        Guard.Run(rewards.ClaimEarnedRewards);
         return earned;
     }
 
@@ -128,7 +129,8 @@ public sealed class ShimmerPayoffController : Component
         if (_currentPayoff is { } running) running.Complete();
         else if (!_hasEnded)
         {
-            ClaimRewards();                                  // the shimmer bar is still shrinking, so the rewards have not been claimed yet
+            // The shimmer bar is still shrinking, so the rewards have not been claimed yet.
+            ClaimRewards();
             OnPayoffEnded(null);
         }
     }
@@ -137,7 +139,8 @@ public sealed class ShimmerPayoffController : Component
     {
         _hasEnded = true;
         _characterPanel?.Hide();
-        _payoffInteraction!.Object.SetActive(false);         // also stops the presentation of the current gift, which runs as tasks of this object
+        // Also stops the presentation of the current gift, which runs as tasks of this object.
+        _payoffInteraction!.Object.SetActive(false);
         CoreServices.Get<IAudioService>()?.PlayInGameMusic();
         if (_isAdLoaded) InterstitialsHelper.ShowLoadedAd(GiftPayoffAdvertisementLocation);
         _isAdLoaded = false;

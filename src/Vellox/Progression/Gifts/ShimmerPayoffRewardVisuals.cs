@@ -71,7 +71,8 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         bool HasPrefix(string prefix) => id.StartsWith(prefix, StringComparison.Ordinal);
     }
 
-    private VelloxItemDefinition<OrderedItem>? GetDefinition() => CoreServices.Get<IInventoryService>()?.GetDefinition(_itemReference!.ID!) as VelloxItemDefinition<OrderedItem>;
+    private VelloxItemDefinition<OrderedItem>? GetDefinition() =>
+        CoreServices.Get<IInventoryService>()?.GetDefinition(_itemReference!.ID!) as VelloxItemDefinition<OrderedItem>;
 
     /// <summary>Shows the quantity of the item on a badge. Hides the badge if the quantity is 1.</summary>
     public void ManageQuantity(IItem item)

@@ -59,7 +59,8 @@ public sealed class ShimmerPrize : IPayoffPrize
 
     private IEnumerator PresentGift(TapToOpenInteraction interaction, Transform gift)
     {
-        gift.LocalScale = Vector3.One;                       // all gifts use this object, and it may still be shrunk from the previous gift
+        // All gifts use this object, and it may still be shrunk from the previous gift.
+        gift.LocalScale = Vector3.One;
         gift.Object.SetActive(true);
         yield return Wait.Seconds(interaction.PlayGiftRevealAnimation() + PauseBeforeGrowing);
         float growing = interaction.PlayGiftGrowingAnimation();

@@ -14,7 +14,8 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
 
     [Authored] private GiftAnimationComponent? _giftAnimationComponent = null;
 
-    private bool _isTappedEarly;                            // true after a tap that came too early; this tap counts as soon as the gift can be opened
+    // True after a tap that came too early; this tap counts as soon as the gift can be opened.
+    private bool _isTappedEarly;
     private int _touchCount;
     private float _elapsedTime, _elapsedTimeSinceShake;
     private TouchableComponent? _touchComponent;
@@ -42,7 +43,8 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
         if (_elapsedTime >= MaxWaitTime)
         {
             _touchCount = TouchesRequired - 1;
-            Tap();                                           // otherwise, the closed gift would disappear from one frame to the next
+            // Otherwise, the closed gift would disappear from one frame to the next.
+            Tap();
         }
         else if (_elapsedTimeSinceShake >= ShakeInterval && _touchCount == 0)
         {
@@ -86,7 +88,8 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
 
     public float PlayGiftRevealAnimation()
     {
-        _isTappedEarly = false;                             // a tap on the items of the previous gift does not open this one
+        // A tap on the items of the previous gift does not open this one.
+        _isTappedEarly = false;
         return Gift.PlayRevealAnimation();
     }
 

@@ -36,7 +36,8 @@ public sealed class GiftsProvider : IRewardsProvider
         ["CLLRFurnitureTray"] = ["Furniture"],
         ["FlightShowRewards"] = ["Move"],
         ["CharacterTray"] = ["Character"],
-        ["LanternMakerRewards"] = [],                       // this pack and the next one belong to features that do not exist yet
+        // This pack and the next one belong to features that do not exist yet.
+        ["LanternMakerRewards"] = [],
         ["ManeStylistRewards"] = []
     };
     private int _lastPackIndexUsed;
@@ -175,5 +176,6 @@ public sealed class GiftsProvider : IRewardsProvider
     private IEnumerable<(string PackId, List<ItemCollection> Collections)> PacksWithCollections() =>
         _packToItemCollections.Where(static entry => Inventory.GetPack(entry.Key) is not null).Select(static entry => (entry.Key, entry.Value.Select(Inventory.GetCollection).ToList()));
 
-    private static VelloxItemDefinition<OrderedItem>? DefinitionOf(string id) => Inventory.GetDefinition(id) as VelloxItemDefinition<OrderedItem>;
+    private static VelloxItemDefinition<OrderedItem>? DefinitionOf(string id) =>
+        Inventory.GetDefinition(id) as VelloxItemDefinition<OrderedItem>;
 }

@@ -7,7 +7,9 @@ namespace Kestry.Vellox.Progression;
 public sealed class GroundShimmerManager : Component
 {
     private const float RiseDuration = 1, SinkDuration = 1;
-    private const float HiddenHeight = -1000;                 // metres; after sinking, the shimmers are moved this far down, because there may be no ground that hides them, for example under a bridge
+    // In metres; after sinking, the shimmers are moved this far down, because there may be no ground that hides them,
+    // for example under a bridge.
+    private const float HiddenHeight = -1000;
     private const Ease RiseEase = Ease.OutQuad, SinkEase = Ease.OutQuad;
 
     [Authored] private Vector3 _offsetPosition = new(0, -3, 0);

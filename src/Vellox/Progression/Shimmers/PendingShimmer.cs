@@ -9,7 +9,9 @@ namespace Kestry.Vellox.Progression;
 /// </remarks>
 public static class PendingShimmer
 {
-    private const string Key = "PosterActivityOwedShimmers";           // an old name in the save files of players: posters were the first activity that saved shimmers which the player had not collected yet
+    // An old name in the save files of players: posters were the first activity that saved shimmers which the player
+    // had not collected yet.
+    private const string Key = "PosterActivityOwedShimmers";
     /// <summary>Maximum number of pending shimmers. Players have far fewer when they leave a stage.</summary>
     /// <remarks>
     /// A damaged save file could contain any number. Granting 100,000 shimmers would freeze the game while the next

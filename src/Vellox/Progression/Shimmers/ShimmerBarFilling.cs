@@ -78,7 +78,8 @@ public sealed class ShimmerBarFilling : Component
     public void RefreshMeter(float ratio)
     {
         if (ratio is not (>= 0 and <= 1)) throw new ArgumentOutOfRangeException(nameof(ratio), "The ratio must be inclusively between 0 and 1.");
-        if (_fillMaterial is not { } fill || _underGlowMaterial is not { } glow) return;     // OnWake has not run yet; OnEnabled will refresh the bar after that
+        // OnWake has not run yet; OnEnabled will refresh the bar after that.
+        if (_fillMaterial is not { } fill || _underGlowMaterial is not { } glow) return;
         _growthTween?.Kill();
         SetSparkleZone(ratio);
         float from = fill.Get<float>(FillRatio);

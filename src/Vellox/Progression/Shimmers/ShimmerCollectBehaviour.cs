@@ -112,8 +112,10 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
         return GetPositionOf(FindTarget(tag, locator), position);
     }
 
-    private static IShimmerTarget? FindTarget(Tag tag, TaggedGameObjectLocator locator) => GetGuiCamera() == null ? null : locator.GetNearest(tag, Vector3.Zero)?.Get<IShimmerTarget>();
-    private static Vector3 GetPositionOf(IShimmerTarget? target, Vector3 position) => target?.ShimmerTargetPosition.WithZ(position.Z) ?? position;
+    private static IShimmerTarget? FindTarget(Tag tag, TaggedGameObjectLocator locator) =>
+        GetGuiCamera() == null ? null : locator.GetNearest(tag, Vector3.Zero)?.Get<IShimmerTarget>();
+    private static Vector3 GetPositionOf(IShimmerTarget? target, Vector3 position) =>
+        target?.ShimmerTargetPosition.WithZ(position.Z) ?? position;
 
     /// <summary>
     /// Returns the point that has the same screen position in the destination camera as the given point has in the

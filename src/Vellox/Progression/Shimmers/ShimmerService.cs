@@ -108,7 +108,8 @@ public sealed class ShimmerService : IShimmerService, IDisposable
         foreach (var shimmer in _shimmers)
         {
             shimmer.Get<Shimmer>()?.Arrive();
-            if (shimmer.Get<TokenAutoCollector>() is { IsActiveAndEnabled: true } collector) collector.CollectInstantly();
+            if (shimmer.Get<TokenAutoCollector>() is { IsActiveAndEnabled: true } collector)
+                collector.CollectInstantly();
         }
     }
 

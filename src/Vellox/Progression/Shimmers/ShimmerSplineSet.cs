@@ -45,7 +45,8 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
     public override void Spawn(Transform? parent)
     {
         if (CoreServices.Get<ITokensService>() is not { } tokens) return;
-        float angle = 0;                                     // increased for each shimmer: with equal angles, all of them would be edge-on to the camera at the same time
+        // Increased for each shimmer: with equal angles, all of them would be edge-on to the camera at the same time.
+        float angle = 0;
         foreach (var position in GetPointPositions(_splines)) tokens.GetTokenAsync(ShimmerTag, position + s_groundOffset, Maths.Rotation(angle += AngleStep, Vector3.UnitY), parent, OnShimmerReceived, skipPlaceOnNavMesh: true);
     }
 

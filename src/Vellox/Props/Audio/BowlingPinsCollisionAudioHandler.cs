@@ -32,7 +32,8 @@ public sealed class BowlingPinsCollisionAudioHandler : Component
 
     private bool IsToppled => IsTipped(Transform.LocalEuler.X) || IsTipped(Transform.LocalEuler.Z);
 
-    private static bool IsTipped(float angle) => (angle < 0 ? angle + 360 : angle) is > ToppleMinThreshold and < ToppleMaxThreshold;
+    private static bool IsTipped(float angle) =>
+        (angle < 0 ? angle + 360 : angle) is > ToppleMinThreshold and < ToppleMaxThreshold;
 
     protected override void OnEnabled() => s_pins.Add(this);
 

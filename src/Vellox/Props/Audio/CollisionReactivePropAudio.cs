@@ -58,7 +58,8 @@ public sealed class CollisionReactivePropAudio : Component
     /// </remarks>
     private (PropLoop Loop, List<SceneObject> Pushers)[] _pushLoops = [];
 
-    protected override void OnWake() => _pushLoops = [.. _audioDataSettings.Select(_ => (new PropLoop(this), new List<SceneObject>()))];
+    protected override void OnWake() =>
+        _pushLoops = [.. _audioDataSettings.Select(_ => (new PropLoop(this), new List<SceneObject>()))];
 
     protected override void OnContactBegan(SceneObject other, Vector3 velocity)
     {

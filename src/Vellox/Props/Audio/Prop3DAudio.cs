@@ -17,7 +17,8 @@ public sealed class Prop3DAudio : Component
         if (_audioSource3DHandler != null) _audioSource3DHandler.Initialize(_owner);
     }
 
-    protected override void OnEnabled() => AudioManager3D.Instance?.PlayLoopingSFX(_owner, _loopClipStart, _loopClipLoop, _loopClipEnd);
+    protected override void OnEnabled() =>
+        AudioManager3D.Instance?.PlayLoopingSFX(_owner, _loopClipStart, _loopClipLoop, _loopClipEnd);
 
     protected override void OnDisabled()
     {

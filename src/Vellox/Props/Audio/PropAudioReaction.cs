@@ -18,7 +18,8 @@ public class PropAudioReaction : Component
         if (_prop == null) return;
         if (_playOnTap) _prop.TouchBegan += OnPropTapped;
         if (_playOnRelease) _prop.TouchEnded += OnPropReleased;
-        if (_playOnCharacterInteract && _prop is NavigatableHotspotProp hotspotProp) hotspotProp.PropHotspotEntered += OnPropCharacterInteraction;
+        if (_playOnCharacterInteract && _prop is NavigatableHotspotProp hotspotProp)
+            hotspotProp.PropHotspotEntered += OnPropCharacterInteraction;
     }
 
     protected override void OnDestroyed()
@@ -33,7 +34,8 @@ public class PropAudioReaction : Component
     protected virtual void OnPropReleased(Prop prop) => Play(_onReleaseClip);
     protected virtual void OnPropTapped(Prop prop) => Play(_onTapClip);
 
-    private protected static void Play(AudioClip[] clips) => CoreServices.Get<IAudioService>()?.PlayRandomSFX(clips, maxClipCount: -1, isStageSFX: false);
+    private protected static void Play(AudioClip[] clips) =>
+        CoreServices.Get<IAudioService>()?.PlayRandomSFX(clips, maxClipCount: -1, isStageSFX: false);
 }
 
 [Known]

@@ -16,7 +16,8 @@ internal sealed class PropLoop(Component owner)
     /// Like <see cref="IsPlaying"/>, but also false if all sounds were stopped together, for example because a quest
     /// has started.
     /// </summary>
-    public bool IsAudible => IsPlaying && !AudioManager.IsInstanceNull && AudioManager.Instance.IsLoopingSFXPlaying(Tag);
+    public bool IsAudible =>
+        IsPlaying && !AudioManager.IsInstanceNull && AudioManager.Instance.IsLoopingSFXPlaying(Tag);
 
     public void Start(AudioClip? begin, AudioClip? loop, AudioClip? end)
     {

@@ -31,7 +31,8 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
                 if (!ReferenceEquals(other, this) && !other.IsActive && !other.HasFailed && IsBelow(other.Transform.Position - Transform.Position)) return true;
             return false;
 
-            static bool IsBelow(Vector3 offset) => offset.Y is < -0.1f and > -MaxSupportDepth && offset.WithY(0).Length() < MaxSupportOffset;
+            static bool IsBelow(Vector3 offset) =>
+                offset.Y is < -0.1f and > -MaxSupportDepth && offset.WithY(0).Length() < MaxSupportOffset;
         }
     }
 
@@ -67,17 +68,21 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     /// <summary>
     /// True if the prop would be somewhere else after a restart, because its current position has not been saved.
     /// </summary>
-    internal bool HasMovedSinceSave(Vector3 position) => Vector3.Distance(Transform.Parent?.ToWorld(Data.Position) ?? Data.Position, position) > MinMovement;
+    internal bool HasMovedSinceSave(Vector3 position) =>
+        Vector3.Distance(Transform.Parent?.ToWorld(Data.Position) ?? Data.Position, position) > MinMovement;
 
     /// <summary>
     /// The position and the Euler angles to which the prop returns when it is reset. The position is in world space.
     /// The angles are relative to the parent.
     /// </summary>
-    internal (Vector3 Position, Vector3 Angles) InitialPlacement => (Transform.Parent?.ToWorld(_initialPosition) ?? _initialPosition, _initialAngles);
+    internal (Vector3 Position, Vector3 Angles) InitialPlacement =>
+        (Transform.Parent?.ToWorld(_initialPosition) ?? _initialPosition, _initialAngles);
 
-    internal bool IsAtInitialPosition(Vector3 position) => Vector3.Distance(InitialPlacement.Position, position) < MinMovement;
+    internal bool IsAtInitialPosition(Vector3 position) =>
+        Vector3.Distance(InitialPlacement.Position, position) < MinMovement;
 
-    internal void ResetPlacement() => (Transform.LocalPosition, Transform.LocalEuler) = (_initialPosition, _initialAngles);
+    internal void ResetPlacement() =>
+        (Transform.LocalPosition, Transform.LocalEuler) = (_initialPosition, _initialAngles);
 
     protected override void OnInstanceCreated(object instance)
     {

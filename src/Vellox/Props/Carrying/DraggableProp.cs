@@ -63,7 +63,8 @@ public class DraggableProp : Prop
             Register(DraggableComponent, _touchPriority);
             return;
         }
-        PutDown();                                           // must come before Unregister: after that, the prop would not be notified of the end of the touch
+        // Must come before Unregister: after that, the prop would not be notified of the end of the touch.
+        PutDown();
         Unregister(DraggableComponent);
     }
 

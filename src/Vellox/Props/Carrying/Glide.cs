@@ -22,7 +22,8 @@ internal sealed class Glide(Transform model)
 
     /// <summary>Returns how long an object should glide, in seconds.</summary>
     /// <param name="angle">In degrees, if the object also turns.</param>
-    public static float GetDuration(float distance, float angle = 0) => Math.Clamp(Math.Max(distance / Speed, angle / TurnSpeed), MinSeconds, MaxSeconds);
+    public static float GetDuration(float distance, float angle = 0) =>
+        Math.Clamp(Math.Max(distance / Speed, angle / TurnSpeed), MinSeconds, MaxSeconds);
 
     /// <summary>Call this after a jump.</summary>
     /// <param name="back">From the new position of the prop to the previous one.</param>

@@ -7,7 +7,8 @@ namespace Kestry.Vellox.Props;
 public sealed class Momentum : Component
 {
     private const float MinSpeed = 1, MaxSpeed = 6;                // metres per second
-    private const float SmoothingTime = 0.08f;                      // seconds over which the speed is averaged; a prop that is held still for longer before its release does not roll
+    // Seconds over which the speed is averaged; a prop that is held still for longer before its release does not roll.
+    private const float SmoothingTime = 0.08f;
 
     [Authored] private NavMeshDraggableProp? _prop = null;
 
@@ -28,7 +29,8 @@ public sealed class Momentum : Component
         _prop.TouchEnded -= OnReleased;
     }
 
-    private void OnPickedUp(Prop prop) => (_lastPosition, _lastFreePosition, _velocity) = (Transform.Position, Transform.Position, default);
+    private void OnPickedUp(Prop prop) =>
+        (_lastPosition, _lastFreePosition, _velocity) = (Transform.Position, Transform.Position, default);
     private void OnReleased(Prop prop) => _isReleased = true;
 
     protected override void LateUpdate()
@@ -45,7 +47,8 @@ public sealed class Momentum : Component
         _isReleased = false;
         if (_prop!.IsOverFallZone || _velocity.Length() < MinSpeed || Get<Rigidbody>() is not { Kinematic: false } body) return;
         var shown = Transform.VisualPosition;
-        Tweens.Kill(Transform);                                     // the prop is already gliding to where the player has put it down
+        // The prop is already gliding to where the player has put it down.
+        Tweens.Kill(Transform);
         Transform.Position = _lastFreePosition;
         Transform.GlideFrom(shown, Glide.GetDuration(Vector3.Distance(shown, _lastFreePosition)));
         body.Velocity = _velocity.Normalized() * Math.Min(_velocity.Length(), MaxSpeed);

@@ -201,12 +201,14 @@ public class NavMeshDraggableProp : DraggableProp
         Hit? nearest = null;
         for (int i = 0; i < count && nearest is null; i++)
             if (CanSupport(_hits[i].Collider) && DraggableComponent.AssignedCamera?.Get<KeepInSight>()?.IsCutAwayAt(_hits[i]) != true) nearest = _hits[i];
-        Array.Clear(_hits, 0, count);                        // hits that stay in this array would keep an unloaded stage in memory
+        // Hits that stay in this array would keep an unloaded stage in memory.
+        Array.Clear(_hits, 0, count);
         return FallZone.Find(ray) is { } surface && surface.Distance < (nearest?.Distance ?? MaxCastDistance) ? surface : nearest;
     }
 
     /// <summary>False for the prop itself, and for characters: the prop would climb onto their heads.</summary>
-    protected virtual bool CanSupport(Collider collider) => !collider.Transform.IsChildOf(Transform) && !Transform.IsChildOf(collider.Transform) && !IsCharacter(collider);
+    protected virtual bool CanSupport(Collider collider) =>
+        !collider.Transform.IsChildOf(Transform) && !Transform.IsChildOf(collider.Transform) && !IsCharacter(collider);
 
     private protected static bool IsCharacter(Collider collider) => collider.Object.InParents<Navigator>() is not null || collider.Object.InParents<NonPlayableTrotling>() is not null;
 }

@@ -22,7 +22,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
     private const float MinSearchStep = 0.4f;
     private const float IndicatorHeight = 0.03f, GroundCheckOffset = 0.2f;
     private const float CharacterHeight = 1.2f;
-    private const float Tolerance = 0.02f;                   // metres by which a prop is shrunk for overlap checks, so that props may touch each other
+    // Metres by which a prop is shrunk for overlap checks, so that props may touch each other.
+    private const float Tolerance = 0.02f;
 
     private static readonly Hit[] s_hits = new Hit[32];
 
@@ -38,7 +39,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
     [Authored] private float _placementRadius = MaxPlacementCheckRadius;
 
     private bool _hasSettled;
-    private int _lastVersion;                                // Transform.Version at the last check, to find out whether the prop is moving
+    // Transform.Version at the last check, to find out whether the prop is moving.
+    private int _lastVersion;
     private LayerMask _groundLayers;                               // layers on which the prop may be put down
 
     /// <summary>The position to which the prop returns if it can't be put down.</summary>
@@ -99,7 +101,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
             if (StaysAt(Lower(Transform.Position))) SetValidPlacementVisual();
             else SetInvalidPlacementVisual();
         }
-        if (_placementIndicator != null && LastMovedRayHit.Distance > 0) _placementIndicator.Position = LastMovedRayHit.Point + new Vector3(0, IndicatorHeight, 0);
+        if (_placementIndicator != null && LastMovedRayHit.Distance > 0)
+            _placementIndicator.Position = LastMovedRayHit.Point + new Vector3(0, IndicatorHeight, 0);
     }
 
     /// <summary>Makes characters walk around the prop when it is at rest.</summary>
@@ -151,7 +154,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
         if (HasReturnedToStartingPosition) ReturnToCachedPosition();
         // Another prop may have been put at the starting position during the drag. In this case, find a free position
         // nearby.
-        if (!IsFree(Transform.Position) && !CanPlaceObjectAt(Transform.Position)) FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius);
+        if (!IsFree(Transform.Position) && !CanPlaceObjectAt(Transform.Position))
+            FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius);
     }
 
     /// <summary>
@@ -210,7 +214,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
     {
         float bottom = GetBottomOffset(), step = MinSearchStep;
         foreach (var collider in Colliders)
-            if (collider != null && collider.IsActiveAndEnabled) step = Math.Max(step, Math.Max(collider.Bounds.Size.X, collider.Bounds.Size.Z));
+            if (collider != null && collider.IsActiveAndEnabled)
+                step = Math.Max(step, Math.Max(collider.Bounds.Size.X, collider.Bounds.Size.Z));
         var offsets = new Spiral(step, maxRadius);
         for (int budget = MaxPlacementCastChecks; budget > 0 && offsets.Next(out var offset); budget--)
         {

@@ -11,9 +11,12 @@ namespace Kestry.Vellox.Props;
 /// </remarks>
 public sealed class BowlingPinReset : Component
 {
-    private const float ResetDelay = 12, HopDuration = 0.6f, HopInterval = 0.12f;      // seconds; the bowling pins hop one after the other, at intervals of HopInterval
+    // In seconds; the bowling pins hop one after the other, at intervals of HopInterval.
+    private const float ResetDelay = 12, HopDuration = 0.6f, HopInterval = 0.12f;
     private const float MinUprightY = 0.9f;
-    private const float HopHeight = 0.5f, MinCharacterDistance = 1.2f, MinDisplacement = 0.05f, MaxDisplacement = 0.6f;        // metres; an upright pin that is displaced by more than MaxDisplacement was carried there by the player, and is not moved back
+    // In metres; an upright pin that is displaced by more than MaxDisplacement was carried there by the player, and is
+    // not moved back.
+    private const float HopHeight = 0.5f, MinCharacterDistance = 1.2f, MinDisplacement = 0.05f, MaxDisplacement = 0.6f;
 
     private static readonly List<BowlingPinReset> s_pins = [];
     private static float s_restTime;
@@ -30,7 +33,8 @@ public sealed class BowlingPinReset : Component
     };
 
     private bool IsFallen => Transform.Up.Y < MinUprightY;
-    private bool IsDisplaced => Vector3.Distance(Transform.Position, _pin.InitialPlacement.Position) is > MinDisplacement and < MaxDisplacement;
+    private bool IsDisplaced =>
+        Vector3.Distance(Transform.Position, _pin.InitialPlacement.Position) is > MinDisplacement and < MaxDisplacement;
     private bool IsMoving => _hop is not null || _pin.IsHeld || _pin.Rigidbody is not { IsAtRest: true };
     private bool IsInitialPositionFree => CharacterUtilities.ActiveCharacter?.SceneObject is not { } character || Vector3.Distance(character.Transform.Position, _pin.InitialPlacement.Position) > MinCharacterDistance;
 

@@ -11,7 +11,8 @@ namespace Kestry.Vellox.Props;
 public sealed class KickBackReaction : Component
 {
     private const float KickInterval = 1.5f;                       // seconds until the ball can be kicked again
-    private const float MaxDistance = 12;                      // metres; the NPC does not kick the ball to a player character that is further away
+    // In metres; the NPC does not kick the ball to a player character that is further away.
+    private const float MaxDistance = 12;
 
     [Authored] private AudioClip? _kick = null;
     [Authored] private AnimatorParameter _kickParameter = new("HappyDanceTrigger");

@@ -105,6 +105,7 @@ namespace Kestry.Vellox.Props.Animation
             if (_animator != null) _animator.Stop();
         }
 
-        internal static Dictionary<AnimationParameters, object?> Looping(bool loops) => loops ? new() { [AnimationParameters.WrapMode] = WrapMode.Loop } : [];
+        internal static Dictionary<AnimationParameters, object?> Looping(bool loops) =>
+            loops ? new() { [AnimationParameters.WrapMode] = WrapMode.Loop } : [];
     }
 }

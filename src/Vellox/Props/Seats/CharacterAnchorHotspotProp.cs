@@ -45,9 +45,14 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     /// <summary>The layer of sitting characters. Draggable props ignore it.</summary>
     private const string AnchoredLayer = "TransparentFX";
     private const float DefaultDuration = 0.5f, MaxSeatDistance = 1.5f, MarkerDelay = 1;
-    private const float HopDistance = 0.3f, HopHeight = 0.25f;  // metres from the end of its path at which a character hops onto the seat; metres above the straight line to the seat
-    private const float TurnFraction = 0.75f;               // the character turns in this fraction of the hop, so that its head does not pass through the backrest or a neighbour
-    private const float PathSpeed = 2;                      // metres per second on the path between the ground and a seat
+    // Metres from the end of its path at which a character hops onto the seat; metres above the straight line to the
+    // seat.
+    private const float HopDistance = 0.3f, HopHeight = 0.25f;
+    // The character turns in this fraction of the hop, so that its head does not pass through the backrest or a
+    // neighbour.
+    private const float TurnFraction = 0.75f;
+    // Metres per second on the path between the ground and a seat.
+    private const float PathSpeed = 2;
 
     [Authored] private List<Transform> _characterAnchors = [];
     /// <summary>The paths to the seats, in the order of <see cref="_characterAnchors"/>.</summary>
@@ -99,13 +104,15 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         base.OnWake();
         foreach (var anchor in _characterAnchors) _characterSlots.Add(new(anchor, _characterSlots.Count));
         if (_markerTarget != null) _markerTarget.Transform.Rotation = Quaternion.Identity;
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated += OnCharacterActivated;
+        if (CoreServices.Get<ICharactersService>() is { } characters)
+            characters.CharacterActivated += OnCharacterActivated;
     }
 
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated -= OnCharacterActivated;
+        if (CoreServices.Get<ICharactersService>() is { } characters)
+            characters.CharacterActivated -= OnCharacterActivated;
         if (CharacterNavigator is { } navigator)
         {
             navigator.DestinationUpdated -= CancelAnchoring;
@@ -148,7 +155,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private void CancelAnchoring(ICharacterNavigator navigator, Vector3 destination)
     {
-        if (destination != Goal) CancelAnchoring(navigator);     // otherwise, the character was sitting on another seat, and has just started to walk to this one
+        // Otherwise, the character was sitting on another seat, and has just started to walk to this one.
+        if (destination != Goal) CancelAnchoring(navigator);
     }
 
     /// <summary>Also called when the character stops on its way, for example to laugh because it was tapped.</summary>
@@ -175,8 +183,10 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     public bool HasOpenSlot() => _characterSlots.Exists(static slot => !slot.Occupied);
     public bool IsCharacterOnHotspot(ICharacterNavigator navigator) => FindSlot(navigator) is not null;
-    private CharacterSlot? FindSlot(ICharacterNavigator navigator) => _characterSlots.Find(slot => ReferenceEquals(slot.Character, navigator));
-    private CharacterAnchorHotspotAnimationData? ChosenAnimation => _anchoringAnimationDatas.ElementAtOrDefault(_chosenAnchoringAnimationData);
+    private CharacterSlot? FindSlot(ICharacterNavigator navigator) =>
+        _characterSlots.Find(slot => ReferenceEquals(slot.Character, navigator));
+    private CharacterAnchorHotspotAnimationData? ChosenAnimation =>
+        _anchoringAnimationDatas.ElementAtOrDefault(_chosenAnchoringAnimationData);
 
     private void ChooseAnimation() => _chosenAnchoringAnimationData = _anchoringAnimationDatas.Count > 1 ? Dice.Range(0, _anchoringAnimationDatas.Count) : 0;
 
@@ -210,7 +220,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (Stage.CurrentStageType == EStageType.Adventure) CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SB_CHARACTER_PROP_ANIMATIONS);
     }
 
-    private IEnumerable<Vector3> GetPath(CharacterSlot slot) => _anchoringMidPoints.ElementAtOrDefault(slot.Index)?.PathPoints.Select(static point => point.Position) ?? [];
+    private IEnumerable<Vector3> GetPath(CharacterSlot slot) =>
+        _anchoringMidPoints.ElementAtOrDefault(slot.Index)?.PathPoints.Select(static point => point.Position) ?? [];
 
     /// <summary>Moves a character onto its seat or back to the ground.</summary>
     /// <remarks>The hop continues the current movement of the character, and ends softly.</remarks>
@@ -240,7 +251,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
             whenDone();
             return;
         }
-        agent.Velocity = default;                            // the character may have been walking the other way; it now turns on the spot
+        // The character may have been walking the other way; it now turns on the spot.
+        agent.Velocity = default;
         var last = body.Position;
         float length = Vector3.Distance(last, points[0]);
         for (int i = 1; i < points.Length; i++) length += Vector3.Distance(points[i - 1], points[i]);
@@ -291,7 +303,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     /// <summary>Returns the duration of getting up in seconds, for the character that sat down last.</summary>
     public float GetDeanchorAnimationDuration() => GetUpDuration(ChosenAnimation);
 
-    private static float GetUpDuration(CharacterAnchorHotspotAnimationData? animation) => animation?.DeanchoringAnimationClip?.Length ?? DefaultDuration;
+    private static float GetUpDuration(CharacterAnchorHotspotAnimationData? animation) =>
+        animation?.DeanchoringAnimationClip?.Length ?? DefaultDuration;
 
     private void OnCharacterDestinationUpdated(ICharacterNavigator navigator, Vector3 destination)
     {
@@ -352,7 +365,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (navigator.SceneObject is { } characterObject)
         {
             characterObject.Layer = 0;
-            if (slot is { IsSitting: true, IsGettingUp: false }) Play(navigator, slot.Animation?.DeanchorAnimatorParameter);
+            if (slot is { IsSitting: true, IsGettingUp: false })
+                Play(navigator, slot.Animation?.DeanchorAnimatorParameter);
         }
         Release(slot);
         if (navigator.SceneObject is not null) navigator.SetEnabled(true);
@@ -374,7 +388,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         {
             character.Deanchor -= OnCharacterDeanchored;
             character.DestinationUpdated -= OnCharacterDestinationUpdated;
-            character.Agent?.Velocity = default;            // the character may have been released while it was walking along the path
+            // The character may have been released while it was walking along the path.
+            character.Agent?.Velocity = default;
         }
         (slot.Character, slot.Movement, slot.Destination, slot.IsGettingUp) = (null, null, null, false);
         if (!_characterSlots.Exists(static slot => slot.Occupied)) KeepInSight.Seats.Remove(Transform);
@@ -402,7 +417,9 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     protected override void OnHotspotExited()
     {
-        if (!_anchoringRequested) base.OnHotspotExited();    // this call clears CharacterNavigator, which is still needed if the character has already been sent back to its seat
+        // This call clears CharacterNavigator, which is still needed if the character has already been sent back to its
+        // seat.
+        if (!_anchoringRequested) base.OnHotspotExited();
         if (_markerTarget != null) _markerTarget.IsMarkersActive = false;
     }
 }

@@ -31,7 +31,8 @@ public class NavigatableHotspotProp : Prop
 
     /// <summary>The character that was sent here by the last touch.</summary>
     public ICharacterNavigator? CharacterNavigator { get; private set; }
-    public TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsWalkTarget = true } };
+    public TouchableComponent Touchable =>
+        _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsWalkTarget = true } };
 
     /// <summary>Destination of the character's path to this prop.</summary>
     protected Vector3? Goal { get; private set; }
@@ -81,7 +82,9 @@ public class NavigatableHotspotProp : Prop
         ArgumentNullException.ThrowIfNull(navigator);
         var anchor = (NavigationAnchor ?? Transform).Position;
         if (!Navigation.Nearest(anchor, MeshReach, Navigation.AllAreas, out var destination) && !Navigation.ClosestEdge(anchor, Navigation.AllAreas, out destination)) return;
-        Goal = null;                                         // SetDestination raises DestinationUpdated; if Goal still had its previous value, the handlers could mistake the new path for the previous one
+        // SetDestination raises DestinationUpdated; if Goal still had its previous value, the handlers could mistake
+        // the new path for the previous one.
+        Goal = null;
         if (navigator.SetDestination(destination.Point, OverrideControlLock) && navigator.Agent is { } agent) navigator.PushAgentSettings(new NavMeshAgentSettings(agent) { StoppingDistance = _stoppingDistance });
         Goal = destination.Point;
     }

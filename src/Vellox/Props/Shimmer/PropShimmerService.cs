@@ -91,9 +91,12 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
 
     // ---- Release ----
 
-    public void SpawnShimmerFromTap(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _tappableProxies, _configuration.ShimmerEarnedByTap, shimmerSpawnRadius);
-    public void SpawnShimmerFromCollision(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _collideableProxies, _configuration.ShimmerEarnedByCollision, shimmerSpawnRadius);
-    public void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _draggableProxies, _configuration.ShimmerEarnedByDrag, shimmerSpawnRadius);
+    public void SpawnShimmerFromTap(SceneObject propInstance, float shimmerSpawnRadius) =>
+        SpawnShimmer(propInstance, _tappableProxies, _configuration.ShimmerEarnedByTap, shimmerSpawnRadius);
+    public void SpawnShimmerFromCollision(SceneObject propInstance, float shimmerSpawnRadius) =>
+        SpawnShimmer(propInstance, _collideableProxies, _configuration.ShimmerEarnedByCollision, shimmerSpawnRadius);
+    public void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius) =>
+        SpawnShimmer(propInstance, _draggableProxies, _configuration.ShimmerEarnedByDrag, shimmerSpawnRadius);
 
     /// <summary>Lets the shimmers in a prop jump out.</summary>
     /// <remarks>For each kind of interaction, a prop does this only once per visit.</remarks>

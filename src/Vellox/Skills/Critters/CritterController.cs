@@ -36,7 +36,8 @@ public abstract class CritterController : Component
     public const float EndRevealDistance = 2;
 
     private const float EndDistance = 1, GroundReach = 10, DegreesPerSecond = 600;
-    private const float MinTrailDistance = 0.5f;            // metres; nearer checkpoints do not tell in which direction the trail leads
+    // In metres; nearer checkpoints do not tell in which direction the trail leads.
+    private const float MinTrailDistance = 0.5f;
 
     /// <summary>Plays the sounds of the animations.</summary>
     /// <remarks>Muted during dances that are accompanied by another sound.</remarks>
@@ -61,7 +62,8 @@ public abstract class CritterController : Component
     public CritterRescueActivityManager? Activity => _activity ??= CoreServices.Get<IActivitiesService>()?.GetActivity(nameof(CritterRescueActivityManager)) as CritterRescueActivityManager;
 
     /// <summary>Speed of the animation in which the critter runs, from 0 to about 1.</summary>
-    public float SpeedRatio => IsDancing ? DanceSpeedRatio : (_velocity with { Y = 0 }).Length() / (Transform.WorldScale.X * MaxSpeed);
+    public float SpeedRatio =>
+        IsDancing ? DanceSpeedRatio : (_velocity with { Y = 0 }).Length() / (Transform.WorldScale.X * MaxSpeed);
 
     public virtual bool IsDancing => IsBodyDancing;
 
@@ -127,7 +129,8 @@ public abstract class CritterController : Component
         else if (activity is { IsActive: true, CanCritterMove: true, FollowPath: { IsActive: true } path })
         {
             _isActivityStarted = true;
-            if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character) UpdateMovement(character.Transform, path);
+            if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character)
+                UpdateMovement(character.Transform, path);
         }
         else if (_isActivityStarted)
         {
@@ -202,7 +205,8 @@ public abstract class CritterController : Component
         }
         Vector3[] points = [Transform.Position, .. Enumerable.Range(0, path.LastActiveCheckpointIndex + 1).Select(path.GetCheckpointPosition)];
         for (int i = 0; i < points.Length; i++)
-            if (Navigation.Nearest(points[i], GroundReach, Navigation.AllAreas, out var ground)) points[i].Y = ground.Point.Y;
+            if (Navigation.Nearest(points[i], GroundReach, Navigation.AllAreas, out var ground))
+                points[i].Y = ground.Point.Y;
         _finalCheckpoint = points[^1];
         _pathTween = Transform.MoveAlong(points, CritterMaximumSpeed, facesForward: true).SpeedBased().OnUpdate(OnMoved).OnComplete(() => _pathTween = null);
     }

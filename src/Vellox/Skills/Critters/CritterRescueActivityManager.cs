@@ -73,7 +73,8 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     protected override void OnAssetsLoaded()
     {
-        if (_assetHelper.PathTarget is { } target) CritterRescueTags.CritterRescuePathFollowingObject.Add(target.Object);
+        if (_assetHelper.PathTarget is { } target)
+            CritterRescueTags.CritterRescuePathFollowingObject.Add(target.Object);
         foreach (var part in NPC!.Transform.Children) part.LocalScale = new(NpcScaleFactor);
         base.OnAssetsLoaded();
     }
@@ -157,7 +158,8 @@ public sealed class CritterRescueActivityManager : SkillMission
         SetExclamationVisibility(false);
     }
 
-    public void PlayPayoffSFX(StuckCritterData.OutroPayoffState state) => CoreServices.Get<IAudioService>()?.PlaySFX(_assetHelper.GetPayoffSFX(state), isStageSFX: true);
+    public void PlayPayoffSFX(StuckCritterData.OutroPayoffState state) =>
+        CoreServices.Get<IAudioService>()?.PlaySFX(_assetHelper.GetPayoffSFX(state), isStageSFX: true);
     /// <summary>Makes the guide and the rescued critter dance without end.</summary>
     /// <remarks>The sounds of the dance animation are muted.</remarks>
     public void DoCritterDanceEnd() => Guard.Raise(CritterDanceOutroActivated, -1, false);
@@ -171,10 +173,12 @@ public sealed class CritterRescueActivityManager : SkillMission
     {
         CanCritterMove = false;
         SetExclamationVisibility(false);
-        NPC?.Transform.SetParent(Container?.Transform);     // otherwise, the gull could be destroyed together with the start point
+        // Otherwise, the gull could be destroyed together with the start point.
+        NPC?.Transform.SetParent(Container?.Transform);
     }
 
-    protected override ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius) => _payoff = new(this, shimmer, minRadius, maxRadius);
+    protected override ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius) =>
+        _payoff = new(this, shimmer, minRadius, maxRadius);
 
     protected override void ActivatePayoff()
     {
@@ -192,5 +196,6 @@ public sealed class CritterRescuePayoff : ActivityPayoff
 
     public void Activate() => MissionEndPayoff();
 
-    protected override void ActivityCompleteTelemetry() => Count(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS, TelemetryService.TOTAL_NB_CHARACTER_SKILLS_COMPLETE);
+    protected override void ActivityCompleteTelemetry() =>
+        Count(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS, TelemetryService.TOTAL_NB_CHARACTER_SKILLS_COMPLETE);
 }

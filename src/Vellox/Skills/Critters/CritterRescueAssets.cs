@@ -113,7 +113,8 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
         else NpcLoaded += callback;
     }
 
-    public CritterRescueStartPoint? GetStartPoint() => _startPointPrefab == null ? null : Objects.Copy(_startPointPrefab);
+    public CritterRescueStartPoint? GetStartPoint() =>
+        _startPointPrefab == null ? null : Objects.Copy(_startPointPrefab);
     public HaystackCheckpoint? GetEndPoint() => _endPointPrefab == null ? null : Objects.Copy(_endPointPrefab);
 
     /// <summary>Picks a random critter for the haystack.</summary>
@@ -124,5 +125,6 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
         return _stuckCrittersPrefabs[_stuckCritter];
     }
 
-    public AudioClip? GetPayoffSFX(StuckCritterData.OutroPayoffState state) => _stuckCritter?.PlayPayoffSfxState == state ? _stuckCritter.PayoffSFX : null;
+    public AudioClip? GetPayoffSFX(StuckCritterData.OutroPayoffState state) =>
+        _stuckCritter?.PlayPayoffSfxState == state ? _stuckCritter.PayoffSFX : null;
 }

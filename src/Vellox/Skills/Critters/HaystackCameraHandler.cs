@@ -59,7 +59,8 @@ public sealed class HaystackCameraHandler : Component
         {
             if (CoreServices.Get<ICameraService>() is not { } cameras) return;
             cameras.SetZonesCanGrabControl(true);
-            if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character) cameras.EnableZoneContainingTarget(character.Transform, snap: true);
+            if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character)
+                cameras.EnableZoneContainingTarget(character.Transform, snap: true);
         });
     }
 

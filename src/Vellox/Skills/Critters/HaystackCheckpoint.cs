@@ -132,7 +132,8 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     {
         animator.AnimationCompleted -= OnBurst;
         base.OnCollided();
-        if (!_isOutroPlaying) _activity?.CompleteActivity();         // without a cutscene, nothing else would complete the rescue
+        // Without a cutscene, nothing else would complete the rescue.
+        if (!_isOutroPlaying) _activity?.CompleteActivity();
     }
 
     private void OnOutroCompleted()

@@ -66,10 +66,12 @@ public sealed class TansySkillActivityManager : SkillMission
     protected override string EndReminder => PickUpEndIdle;
     protected override string GoalLine => "VO_TROTLINGSKILL_TANSY_ENDOFPATH";
     protected override EventWrapper Completion => FollowPath!.PathCompleted;
-    protected override float SqrDistanceFrom(SceneObject character) => FollowPath!.SqrMagnitudeToClosestShowingCheckpoint(character.Transform.Position);
+    protected override float SqrDistanceFrom(SceneObject character) =>
+        FollowPath!.SqrMagnitudeToClosestShowingCheckpoint(character.Transform.Position);
     protected override Vector3? ReturnPosition => FollowPath!.FirstShowingCheckpoint?.Transform.Position;
 
-    private string FindTrail() => "Skills/Hoofprints/" + (IsFtux ? "FirstVisit" : LocationInfo.GetCanonicalName(_originalLocation));
+    private string FindTrail() =>
+        "Skills/Hoofprints/" + (IsFtux ? "FirstVisit" : LocationInfo.GetCanonicalName(_originalLocation));
 
     // ---- Start point ----
 
@@ -107,7 +109,8 @@ public sealed class TansySkillActivityManager : SkillMission
         if (_assetHelper.GetArtifactForEndPoint() is { } vase)
         {
             trail.ReplaceFinalCheckpoint(vase);
-            vase.Reset += _ => _assetHelper.PlayVoiceOver(GoalLine);         // Reset is raised when the vase appears, a few hoofprints ahead of the character
+            // Reset is raised when the vase appears, a few hoofprints ahead of the character.
+            vase.Reset += _ => _assetHelper.PlayVoiceOver(GoalLine);
             (vase as VaseCheckpoint)?.Touched += OnVaseFound;
         }
         CharacterSelectorReference?.Expanded += OnCharacterSelectorExpanded;
@@ -164,6 +167,7 @@ public sealed class TansySkillActivityManager : SkillMission
             return;
         }
         IsFtux = false;
-        SetTrail(FindTrail());                              // replaces the trail that was used in the first-visit tutorial
+        // Replaces the trail that was used in the first-visit tutorial.
+        SetTrail(FindTrail());
     }
 }

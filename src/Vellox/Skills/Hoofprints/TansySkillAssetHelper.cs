@@ -47,7 +47,8 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
         WhenLoaded<TansySkillPayoffVisuals>(data.PayoffReference?.Instantiate(), component =>
         {
             PayoffVisuals = component;
-            if (component is { Object.ActiveSelf: true }) Log.Warning("Loaded payoff visuals are active, they should start inactive.");
+            if (component is { Object.ActiveSelf: true })
+                Log.Warning("Loaded payoff visuals are active, they should start inactive.");
         });
         base.Load(data);
     }
@@ -75,7 +76,8 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
         };
     }
 
-    public TansySkillStartPoint? GetArtifactForStartPoint() => _current?.Start is { } start ? Objects.Copy(start) : null;
+    public TansySkillStartPoint? GetArtifactForStartPoint() =>
+        _current?.Start is { } start ? Objects.Copy(start) : null;
     public PathCheckpoint? GetArtifactForEndPoint() => _current?.End is { } end ? Objects.Copy(end) : null;
 
     /// <summary>

@@ -20,7 +20,8 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
 
     /// <summary>Seconds until the mission is abandoned.</summary>
     /// <remarks>The mission pauses this countdown while another view covers the stage.</remarks>
-    private float AbandoningTimeLeft => (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) as SkillMission)?.AbandoningTimeLeft ?? 0;
+    private float AbandoningTimeLeft =>
+        (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) as SkillMission)?.AbandoningTimeLeft ?? 0;
 
     protected override void OnEnabled()
     {

@@ -62,7 +62,8 @@ public sealed class TansySkillPayoff : ActivityPayoff
         MissionEndPayoff();
     }
 
-    protected override void ActivityCompleteTelemetry() => Count(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS, TelemetryService.TOTAL_NB_CHARACTER_SKILLS_COMPLETE);
+    protected override void ActivityCompleteTelemetry() =>
+        Count(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS, TelemetryService.TOTAL_NB_CHARACTER_SKILLS_COMPLETE);
 
     public override void Dispose()
     {

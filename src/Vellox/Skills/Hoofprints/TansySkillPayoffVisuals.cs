@@ -71,7 +71,8 @@ public sealed class TansySkillPayoffVisuals : Component
         SetVaseGlow(0);
         SetGlowAlphaScale(0);
 
-        static void PutAt(Component? half, float x) => half?.Transform.Position = half.Transform.Position with { X = x };
+        static void PutAt(Component? half, float x) =>
+            half?.Transform.Position = half.Transform.Position with { X = x };
     }
 
     private void ShowWhole(bool isWhole)
@@ -92,7 +93,8 @@ public sealed class TansySkillPayoffVisuals : Component
         sequence.Insert(0, Tweens.Value(0, 1, _initialFadeDuration, SetVaseAlpha));
 
         sequence.InsertCallback(_vaseSlideStart, () => PlaySound(_vaseFixSFX));
-        if (_leftVaseHalf != null) sequence.Insert(_vaseSlideStart, _leftVaseHalf.Transform.MoveTo(0, 0, _vaseSlideDuration));
+        if (_leftVaseHalf != null)
+            sequence.Insert(_vaseSlideStart, _leftVaseHalf.Transform.MoveTo(0, 0, _vaseSlideDuration));
         if (_rightVaseHalf != null) sequence.Insert(_vaseSlideStart, _rightVaseHalf.Transform.MoveTo(0, _vaseRightEndX, _vaseSlideDuration));
 
         sequence.Insert(repairTime, Tweens.Value(0, 1, _vaseGlowDuration, SetVaseGlow)).Insert(repairTime, Tweens.Value(0, _vaseGlowAlphaScaleMax, _vaseGlowDuration, SetGlowAlphaScale));
@@ -156,7 +158,8 @@ public sealed class TansySkillPayoffVisuals : Component
 
     private void Thank()
     {
-        if (_thanks != null) VoiceoverManager.Instance.Play(_thanks, onEnd: _ => SetTrigger(_owner, "HappyDanceTrigger"));
+        if (_thanks != null)
+            VoiceoverManager.Instance.Play(_thanks, onEnd: _ => SetTrigger(_owner, "HappyDanceTrigger"));
         _owner?.SetActive(true);
         _helper?.SetActive(true);
         SetTrigger(_owner, "StartTalkingTrigger");
@@ -173,7 +176,8 @@ public sealed class TansySkillPayoffVisuals : Component
         _helper?.Transform.LocalPosition = position;
     }
 
-    private static void PlaySound(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
+    private static void PlaySound(AudioClip? clip) =>
+        CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
 
     // ---- Materials ----
 

@@ -41,7 +41,8 @@ public sealed class TansySkillStartPoint : SkillStartPoint
         vase.Transform.LocalScale = Vector3.Zero;
     }
 
-    protected override void PrepareIntro() => Sequence?.SetVoiceoverClip(Intro, IsStallion ? StallionVoiceover : MareVoiceover);
+    protected override void PrepareIntro() =>
+        Sequence?.SetVoiceoverClip(Intro, IsStallion ? StallionVoiceover : MareVoiceover);
 }
 
 /// <summary>An invisible object that moves along a hoofprint trail.</summary>

@@ -99,7 +99,8 @@ public sealed class VaseAnimator : Component
     private void Hover()
     {
         _hoverSequence?.Kill();
-        if (_hover && _vaseRenderer != null) _hoverSequence = CollectibleMotion.Hover(_vaseRenderer.Transform, _hoverHeight, _hoverDuration);
+        if (_hover && _vaseRenderer != null)
+            _hoverSequence = CollectibleMotion.Hover(_vaseRenderer.Transform, _hoverHeight, _hoverDuration);
     }
 
     protected override void Update()

@@ -33,7 +33,8 @@ public sealed class VaseCheckpoint : PathCheckpoint
     public override void OnCollided()
     {
         CharacterUtilities.StopActiveCharacterAndTouch();
-        CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);         // otherwise, another tap on the vase would send the character on while the animation plays
+        // Otherwise, another tap on the vase would send the character on while the animation plays.
+        CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
         Collider?.Enabled = false;
         Guard.Raise(Touched);
         if (_secondsToCollect > 0)

@@ -31,7 +31,8 @@ public sealed class FollowPath : IDisposable
     private readonly List<Handle<SplineAsset>> _splinePathHandles = [];
     private readonly List<PathCheckpoint> _activeCheckpoints = [];
     private ShuffleBag<int> _availableSets = null!;
-    private List<ShuffleBag<SplineAsset>> _availableSplinePaths = null!;       // one bag for each PathSet in _followPathData
+    // One bag for each PathSet in _followPathData.
+    private List<ShuffleBag<SplineAsset>> _availableSplinePaths = null!;
     private Handle<SceneObject>? _checkpointAssetHandle;
     private FollowPathData? _followPathData;
     private GameObjectPool? _checkpointPool;
@@ -42,7 +43,8 @@ public sealed class FollowPath : IDisposable
     private int _assetsToLoadCount;
     private int _currentPathSet;
     private int _currentlyPulsingCheckpoint;
-    private int _revealRangeStart, _revealRangeEnd = -1;    // first checkpoint that is not complete, last one that has appeared
+    // First checkpoint that is not complete, last one that has appeared.
+    private int _revealRangeStart, _revealRangeEnd = -1;
     // First checkpoint ahead of the character, and last one that should be visible. The checkpoints between them appear
     // one after the other.
     private int _showingRangeStart, _showingRangeEnd;
@@ -73,7 +75,8 @@ public sealed class FollowPath : IDisposable
     /// they appear one after the other.
     /// </summary>
     public bool IsGoalShown => _activeCheckpoints is [.., { CheckpointObject.ActiveSelf: true }];
-    public PathCheckpoint? FirstShowingCheckpoint => IsActive && _showingRangeStart < _activeCheckpoints.Count ? _activeCheckpoints[_showingRangeStart] : null;
+    public PathCheckpoint? FirstShowingCheckpoint =>
+        IsActive && _showingRangeStart < _activeCheckpoints.Count ? _activeCheckpoints[_showingRangeStart] : null;
     /// <summary>Position of the point where the mission starts.</summary>
     public Vector3 CurrentPathStartingIndicator1 => CurrentSet.StartingIndicator1;
     /// <summary>Position of the NPC.</summary>
@@ -93,8 +96,10 @@ public sealed class FollowPath : IDisposable
             return;
         }
         _followPathData = data;
-        if (data.PoolTagName is { } poolTag) _checkpointPool = _locator.GetNearest(poolTag, Vector3.Zero, Scene.Active)?.Get<GameObjectPool>();
-        if (data.ContainerTagName.Length > 0) _pathContainer = _locator.GetNearest(data.ContainerTagName, Vector3.Zero)?.Transform;
+        if (data.PoolTagName is { } poolTag)
+            _checkpointPool = _locator.GetNearest(poolTag, Vector3.Zero, Scene.Active)?.Get<GameObjectPool>();
+        if (data.ContainerTagName.Length > 0)
+            _pathContainer = _locator.GetNearest(data.ContainerTagName, Vector3.Zero)?.Transform;
         if (_checkpointPool is null) Log.Error($"\"{data.Name}\": no object with the tag \"{data.PoolTagName}\" and a GameObjectPool found; the trail is disabled");
         if (_checkpointPool is null || data.PathSets is not { } sets) return;
 
@@ -114,7 +119,8 @@ public sealed class FollowPath : IDisposable
     private void OnTemplateLoaded(Handle<SceneObject> handle)
     {
         if (handle.Error is { } error) Log.Exception(error);
-        if (handle.Result is not { } template) return;      // the error was logged above; without the template, the trail cannot be used
+        // The error was logged above; without the template, the trail cannot be used.
+        if (handle.Result is not { } template) return;
         _checkpointPool!.Prefab = template;
         OnAssetLoaded();
     }
@@ -242,7 +248,8 @@ public sealed class FollowPath : IDisposable
         }
     }
 
-    private static Vector3 Direction(Vector3 from, Vector3 to) => (to - from) is var offset && offset.Length() > MinLength ? Vector3.Normalize(offset) : Vector3.Zero;
+    private static Vector3 Direction(Vector3 from, Vector3 to) =>
+        (to - from) is var offset && offset.Length() > MinLength ? Vector3.Normalize(offset) : Vector3.Zero;
 
     /// <summary>Returns the distance between two samples of the spline, as a fraction of its length.</summary>
     /// <remarks>
@@ -363,7 +370,8 @@ public sealed class FollowPath : IDisposable
 
     public Vector3 GetCheckpointPosition(int checkpointIndex)
     {
-        if (checkpointIndex < 0) Log.Warning($"Invalid checkpoint index [{checkpointIndex}]. Returning first checkpoint.");
+        if (checkpointIndex < 0)
+            Log.Warning($"Invalid checkpoint index [{checkpointIndex}]. Returning first checkpoint.");
         return _activeCheckpoints[Math.Clamp(checkpointIndex, 0, LastActiveCheckpointIndex)].CheckpointObject.Transform.Position;
     }
 

@@ -44,7 +44,8 @@ public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
     /// </summary>
     private void OnTouched(SceneObject other)
     {
-        if (_collider is { Enabled: false }) return;        // another part of the same character has already activated the checkpoint
+        // Another part of the same character has already activated the checkpoint.
+        if (_collider is { Enabled: false }) return;
         for (var part = other.Transform; part is not null; part = part.Parent)
         {
             if (!CollisionTag.Contains(part.Object)) continue;

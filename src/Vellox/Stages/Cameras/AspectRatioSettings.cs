@@ -42,7 +42,8 @@ public sealed class AspectRatioSettingsHandler : Component
         set => Referenced.FieldOfView = value;
     }
 
-    private VirtualCamera Referenced => _virtualCamera == null ? throw new NullReferenceException("No referenced virtual camera.") : _virtualCamera;
+    private VirtualCamera Referenced =>
+        _virtualCamera == null ? throw new NullReferenceException("No referenced virtual camera.") : _virtualCamera;
 
     protected override void OnWake()
     {

@@ -16,7 +16,8 @@ public sealed partial class CameraBrainController
         if (Get<KeepInSight>() is { } sight) sight.Target = target;
         var previousZone = GetActiveZone();
         if (_characterSwitchCamera is { Enabled: true } && UseRegularCharacterSwitching) ChangeSwitchCamera(_characterSwitchCamera);
-        if (_characterSwitchCameraConfiner != null && previousZone != null) _characterSwitchCameraConfiner.Volume = previousZone.Confiner;
+        if (_characterSwitchCameraConfiner != null && previousZone != null)
+            _characterSwitchCameraConfiner.Volume = previousZone.Confiner;
         if (_characterSwitchCamera == null) return;
         DelayCall.CancelWithTag(CharacterSwitchBlendTag);
         _switchTarget = target;
@@ -56,7 +57,8 @@ public sealed partial class CameraBrainController
         foreach (var zone in _cameraZones) zone.SetFollowTarget(target);
         if (UseRegularCharacterSwitching && CoreServices.Get<ICameraService>()?.GetZoneContaining(target)?.VirtualCamera is { } camera)
         {
-            camera.InvalidatePrevious();                     // otherwise, the picture would sway, because this camera would still be coming from the previous character
+            // Otherwise, the picture would sway, because this camera would still be coming from the previous character.
+            camera.InvalidatePrevious();
             SwitchToVirtualCamera(camera);
         }
     }
@@ -72,7 +74,8 @@ public sealed partial class CameraBrainController
         OnCharacterSwitchBlendCompleted(target);
     }
 
-    private CameraZone? GetActiveZone() => LiveCamera is { } live ? _cameraZones.Find(zone => ReferenceEquals(zone.VirtualCamera, live)) : null;
+    private CameraZone? GetActiveZone() =>
+        LiveCamera is { } live ? _cameraZones.Find(zone => ReferenceEquals(zone.VirtualCamera, live)) : null;
 
     internal void RefreshTouchHandler()
     {

@@ -56,7 +56,8 @@ public sealed partial class CameraBrainController : Component
 
     protected override void OnDestroyed()
     {
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated -= OnCharacterActivated;
+        if (CoreServices.Get<ICharactersService>() is { } characters)
+            characters.CharacterActivated -= OnCharacterActivated;
         DelayCall.CancelWithTag(CharacterSwitchBlendTag);
     }
 

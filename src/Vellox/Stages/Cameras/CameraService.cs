@@ -68,8 +68,10 @@ public sealed class CameraService : ICameraService, IDisposable
     public VirtualCamera? GetActiveVirtualCamera() => _brainController?.LiveCamera;
     public float GetActiveBlendDuration() => _brainController?.ActiveBlendDuration ?? 0;
     public void CancelCameraBlends() => _brainController?.CancelBlends();
-    public void InstantJumpCameraForCharacter(ICharacter character) => _brainController?.InstantSwitchCameraToCharacter(character);
-    public void SetBrainUsesRegularCharacterSwitching(bool isRegular) => _brainController?.UseRegularCharacterSwitching = isRegular;
+    public void InstantJumpCameraForCharacter(ICharacter character) =>
+        _brainController?.InstantSwitchCameraToCharacter(character);
+    public void SetBrainUsesRegularCharacterSwitching(bool isRegular) =>
+        _brainController?.UseRegularCharacterSwitching = isRegular;
     public void RefreshCameraTouchHandler() => _brainController?.RefreshTouchHandler();
 
     public void StopCameraFollow()

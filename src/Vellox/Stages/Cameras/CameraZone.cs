@@ -40,7 +40,8 @@ public sealed class CameraZone : Component
     {
         if (_playerTag is null) throw new NullReferenceException("The Player Tag cannot be null. Assign it a value in the editor.");
         _isRegistered = TryRegisterThis();
-        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } active) SetFollowTarget(active.Transform);
+        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } active)
+            SetFollowTarget(active.Transform);
         if (_subjectZone == null) return;
         _subjectZone.Entered += GrabCameraControl;
         var player = _locator.GetNearestInRange(_playerTag, Transform.Position, _subjectZone.EnterVolume.Range);

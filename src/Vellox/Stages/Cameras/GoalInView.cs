@@ -26,7 +26,8 @@ public sealed class GoalInView : Component
 
     private CameraBrainController? _controller;
     private Vector3 _middle, _middleVelocity;
-    private float _strength, _strengthVelocity;             // 0: the usual view, 1: the middle of the view is at _middle
+    // 0: the usual view, 1: the middle of the view is at _middle.
+    private float _strength, _strengthVelocity;
 
     protected override void OnWake() => _controller = Get<CameraBrainController>();
 

@@ -65,7 +65,8 @@ public sealed class OutlineEffect : Component
 
     public void SetColors(List<Color> colors)
     {
-        if (colors is not { Count: > 0 }) throw new ArgumentException("The list of colors can't be null or empty.", nameof(colors));
+        if (colors is not { Count: > 0 })
+            throw new ArgumentException("The list of colors can't be null or empty.", nameof(colors));
         _colorShift?.Kill();
         _colors = colors;
         if (colors.Count < 2 || _isEnabled) ShowColors();

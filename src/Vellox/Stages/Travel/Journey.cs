@@ -47,7 +47,8 @@ public static class Journey
     {
         var screens = CoreServices.Get<ILoadingScreensService>();
         if (s_pending is not null || screens is { IsScreenUp: true }) return false;
-        if (spawnPoint is not null) stage.Transition(spawnPoint, StageCharacterManager.DeanchorLastActiveCharacter, false);
+        if (spawnPoint is not null)
+            stage.Transition(spawnPoint, StageCharacterManager.DeanchorLastActiveCharacter, false);
         if (screens is { IsScreenUp: true }) screens.LoadingScreenShown += OnCovered;
         else CloseCoveringView();
         return true;
@@ -97,7 +98,8 @@ public static class Journey
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stage stage)
         {
             if (isByExit && CoreServices.Get<TelemetryService>() is { } telemetry) telemetry.IsExitingStageFromHotspot = true;
-            Guard.Run(stage.InvokeStageExit, flowAction, stage);      // even after an exception, the next view has to open behind the loading screen
+            // Even after an exception, the next view has to open behind the loading screen.
+            Guard.Run(stage.InvokeStageExit, flowAction, stage);
         }
         trigger();
     }

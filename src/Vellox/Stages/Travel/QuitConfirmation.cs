@@ -17,8 +17,11 @@ public sealed class QuitConfirmation : IConfirmationDialog
     /// </summary>
     internal const string QuitsGame = "QUITS_GAME";
 
-    private const double SeriesTime = 1;                    // seconds; a click on the close button that follows the last one sooner is ignored, because small children often click twice
-    private const float MaxDelay = 2;                       // seconds until the question has to be open; otherwise, the game quits, because something may hang
+    // In seconds; a click on the close button that follows the last one sooner is ignored, because small children often
+    // click twice.
+    private const double SeriesTime = 1;
+    // Seconds until the question has to be open; otherwise, the game quits, because something may hang.
+    private const float MaxDelay = 2;
 
     private static double s_lastClick = double.NegativeInfinity;
 

@@ -77,5 +77,6 @@ public sealed class StageLayer : IStageLayer
         };
     }
 
-    public static List<IProxyProbe> GetProbes(Scene scene) => [.. scene.Roots.SelectMany(static root => root.AllInChildren<IProxyProbe>(inactive: true))];
+    public static List<IProxyProbe> GetProbes(Scene scene) =>
+        [.. scene.Roots.SelectMany(static root => root.AllInChildren<IProxyProbe>(inactive: true))];
 }

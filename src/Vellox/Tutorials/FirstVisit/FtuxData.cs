@@ -78,7 +78,8 @@ public sealed class FtuxTelemetry(EventTelemetry.EventPropertyValue detail)
         EventTelemetry.StartFtux(_detail);
     }
 
-    public void OnFtuxStepCompleted(EventTelemetry.EventPropertyValue step) => EventTelemetry.CompleteFtuxStep(_detail, step.ToString());
+    public void OnFtuxStepCompleted(EventTelemetry.EventPropertyValue step) =>
+        EventTelemetry.CompleteFtuxStep(_detail, step.ToString());
     public void OnFtuxEnded() => EventTelemetry.CompleteFtux(_detail, (int)(Clock.UnscaledTime - _startTime));
 }
 

@@ -54,7 +54,8 @@ public sealed partial class FtuxService
         cutscene.SetActive(true);
         if (cutscene.InChildren<VirtualCamera>(inactive: true) is { } camera && CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras)
         {
-            if (GetActiveCharacter() is { } character) cameras.InstantJumpCameraForCharacter(character);         // without this jump, the camera could still be moving to the character
+            // Without this jump, the camera could still be moving to the character.
+            if (GetActiveCharacter() is { } character) cameras.InstantJumpCameraForCharacter(character);
             cameras.SetZonesCanGrabControl(false);
             cameras.SwitchTo(camera);
             cameras.CancelCameraBlends();
@@ -117,7 +118,8 @@ public sealed partial class FtuxService
     private void OnNavigatablePropReached(NavigatableHotspotProp prop)
     {
         prop.PropHotspotEntered -= OnNavigatablePropReached;
-        prop.Enabled = false;                               // the prop is a mat on the ground; taps on it now hit the ground below
+        // The prop is a mat on the ground; taps on it now hit the ground below.
+        prop.Enabled = false;
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
         _tansyStepEndTrigger.Invoke();
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.move_tansy);
@@ -218,7 +220,8 @@ public sealed partial class FtuxService
         _idleTimer.Stop();
         _shimmerHintTimer.Stop();
         Objects.Destroy(_shimmerHint?.Object);
-        RestoreCamera();                                    // has to run before the object that the camera follows is destroyed
+        // Has to run before the object that the camera follows is destroyed.
+        RestoreCamera();
         Objects.Destroy(_shimmerStepCameraTarget?.Object);
         _shimmerStepEndTrigger.Invoke();
     }
@@ -288,7 +291,8 @@ public sealed partial class FtuxService
         _dampenTimer = new(this, 1);
         _dampenTimer.Completed += _ =>
         {
-            if (camera is { Framing: { } framing }) framing.DampingX = framing.DampingY = framing.DampingZ = PathDamping;
+            if (camera is { Framing: { } framing })
+                framing.DampingX = framing.DampingY = framing.DampingZ = PathDamping;
         };
         _dampenTimer.Start();
     }
@@ -316,7 +320,8 @@ public sealed partial class FtuxService
         }
         if (_shimmerMeter is { } meter)
         {
-            SetUIRegistration(true, [meter]);               // the shimmer bar has to be visible, because the gift comes out of it
+            // The shimmer bar has to be visible, because the gift comes out of it.
+            SetUIRegistration(true, [meter]);
             meter.Show();
             meter.Hidden += OnMeterHiddenForShimmerPayoff;
         }

@@ -32,7 +32,8 @@ public sealed partial class FtuxService
     private (ViewNode View, bool ExitedOnBack)? _changedView;
 
     private static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
-    private static ICharacter? GetActiveCharacter() => Characters?.ActiveCharacter is { SceneObject: not null } active ? active : null;
+    private static ICharacter? GetActiveCharacter() =>
+        Characters?.ActiveCharacter is { SceneObject: not null } active ? active : null;
     private SceneObject? Find(Tag? tag) => tag is null ? null : _gameObjectLocator.GetNearest(tag, Vector3.Zero);
 
     private void CompleteStageSetup()
@@ -91,7 +92,8 @@ public sealed partial class FtuxService
         foreach (var machine in activities.GetActivities(nameof(BubbleMakerMachine)))
             if (shown) machine.EnableActivity();
             else machine.DisableActivity();
-        CoreServices.Get<IBubbleMakerService>()?.IsEnabled = shown;                // also applies to machines that have not been loaded yet
+        // Also applies to machines that have not been loaded yet.
+        CoreServices.Get<IBubbleMakerService>()?.IsEnabled = shown;
     }
 
     private void SetStageHotspotsEnabled(bool isEnabled)
@@ -147,7 +149,8 @@ public sealed partial class FtuxService
         }
     }
 
-    private VirtualCamera? SwitchCameraTarget(SceneObject target, Tag cameraTag) => SwitchCameraTarget(target, _componentLocator.GetNearest<VirtualCamera>(cameraTag, Vector3.Zero));
+    private VirtualCamera? SwitchCameraTarget(SceneObject target, Tag cameraTag) =>
+        SwitchCameraTarget(target, _componentLocator.GetNearest<VirtualCamera>(cameraTag, Vector3.Zero));
 
     private static VirtualCamera? SwitchCameraTarget(SceneObject target, VirtualCamera? camera)
     {
@@ -162,6 +165,7 @@ public sealed partial class FtuxService
     {
         if (CoreServices.Get<ICameraService>() is not { IsBrainNull: false } cameras) return;
         cameras.SetZonesCanGrabControl(true);
-        if (GetActiveCharacter() is { } character) cameras.EnableZoneContainingTarget(character.SceneObject!.Transform, snap: true);
+        if (GetActiveCharacter() is { } character)
+            cameras.EnableZoneContainingTarget(character.SceneObject!.Transform, snap: true);
     }
 }

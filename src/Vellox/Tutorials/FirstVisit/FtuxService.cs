@@ -48,7 +48,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         _idleTimer = new(this, 0);
         _idleTimer.Completed += _ =>
         {
-            if (Activities is not { IsMissionActive: true }) Say(_idleVoiceover);         // no reminder to go to the NPC while the player is already on its mission
+            // No reminder to go to the NPC while the player is already on its mission.
+            if (Activities is not { IsMissionActive: true }) Say(_idleVoiceover);
         };
         _shimmerHintTimer = new(this, 0);
         _shimmerHintTimer.Completed += OnShimmerTimerExpired;
@@ -179,7 +180,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     {
         _isFtuxInProgress = !IsAdventureFtuxCompleted && !_isFtuxInProgress;
         if (!_isFtuxInProgress) return;
-        CoreServices.Get<IRewardsService>()?.Reset();       // removes the shimmers that the player has collected on an earlier, unfinished visit
+        // Removes the shimmers that the player has collected on an earlier, unfinished visit.
+        CoreServices.Get<IRewardsService>()?.Reset();
         _telemetry.OnFtuxStarted();
         CompleteStageSetup();
         _idleEndTrigger.Invoke();
@@ -197,7 +199,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         if (voiceover == null) return;
         _dueVoiceover = voiceover;
         _voiceoverTimer.Start();
-        _voiceoverTimer.UpdateTime();                       // plays it immediately if the stage is visible, so that a mission that starts in this frame can replace it
+        // Plays it immediately if the stage is visible, so that a mission that starts in this frame can replace it.
+        _voiceoverTimer.UpdateTime();
     }
 
     /// <summary>Repeats a voiceover until the player makes progress.</summary>

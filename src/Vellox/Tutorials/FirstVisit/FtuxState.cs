@@ -22,8 +22,10 @@ public class FtuxState : State
     {
         base.Enter();
         _stateEndTriggered = false;
-        _stateEndTrigger.Invoked += OnEndTriggered;          // has to run before the callback, which may already invoke the trigger
-        if (_stateStartCallback is { } begin && !Guard.Run(begin)) OnEndTriggered();       // if the callback fails, the tutorial continues with the next step
+        // Has to run before the callback, which may already invoke the trigger.
+        _stateEndTrigger.Invoked += OnEndTriggered;
+        // If the callback fails, the tutorial continues with the next step.
+        if (_stateStartCallback is { } begin && !Guard.Run(begin)) OnEndTriggered();
     }
 
     public override void Exit()

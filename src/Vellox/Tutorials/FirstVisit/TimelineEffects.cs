@@ -42,7 +42,8 @@ public sealed class TimelineCharacterMover : Component
     /// <param name="position">Coordinates in metres, such as "1.5,0,-2".</param>
     public void SetDestination(string position)
     {
-        if (_characterNavigator != null && TryDeserialize(position, out var destination)) _characterNavigator.Destination = destination;
+        if (_characterNavigator != null && TryDeserialize(position, out var destination))
+            _characterNavigator.Destination = destination;
     }
 
     public static bool TryDeserialize(string text, out Vector3 result)
@@ -54,6 +55,7 @@ public sealed class TimelineCharacterMover : Component
         result = new(x, y, z);
         return true;
 
-        static bool Read(string part, out float number) => float.TryParse(part, NumberStyles.Any, CultureInfo.InvariantCulture, out number);
+        static bool Read(string part, out float number) =>
+            float.TryParse(part, NumberStyles.Any, CultureInfo.InvariantCulture, out number);
     }
 }

@@ -84,7 +84,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
     /// <summary>The saved step with which the tutorial continues on this visit.</summary>
-    private static Step ReachedStep => (Step)SaveManager.Instance.Load(FtuxSaveKeys.DollhouseFtuxReached, (int)Step.Welcome);
+    private static Step ReachedStep =>
+        (Step)SaveManager.Instance.Load(FtuxSaveKeys.DollhouseFtuxReached, (int)Step.Welcome);
     private FtuxDollhouseData Data => _ftuxDollhouseDataHandle.Result!;
 
     // ---- Start: when everything has loaded, in any order ----
@@ -130,7 +131,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         {
             Log.Exception(error);
             Log.Error("Could not connect to a vital service! Dollhouse FTUX will not run properly.");
-            SaveProgress(ReachedStep);                      // without a saved step, the tutorial would count as complete on the next visit
+            // Without a saved step, the tutorial would count as complete on the next visit.
+            SaveProgress(ReachedStep);
             End();
             return;
         }
@@ -156,7 +158,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     /// Returns the duration in seconds, in the player's current language. Reads <c>AudioClip</c> first: this loads the
     /// clip for the current language and updates <c>PlaybackDuration</c>.
     /// </summary>
-    private static float GetDuration(VoiceoverResource? voiceover) => voiceover == null || voiceover.AudioClip is null ? 0 : voiceover.PlaybackDuration;
+    private static float GetDuration(VoiceoverResource? voiceover) =>
+        voiceover == null || voiceover.AudioClip is null ? 0 : voiceover.PlaybackDuration;
 
     /// <summary>Plays a voiceover immediately, and stops all others.</summary>
     private float PlayNow(VoiceoverResource? voiceover)
@@ -172,13 +175,15 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _nextActionDelayTimer.Start();
     }
 
-    private void ShowTrayHint(PointerType type, float delay, VoiceoverResource? voice) => _hintsManager!.ShowDragPointerHint(type, delay, delay, _trayCentreTransform!, _trayDragTransform!, voice);
+    private void ShowTrayHint(PointerType type, float delay, VoiceoverResource? voice) =>
+        _hintsManager!.ShowDragPointerHint(type, delay, delay, _trayCentreTransform!, _trayDragTransform!, voice);
 
     public void OnDragStarted() => _hintsManager?.PausePointerHint();
 
     private void OnItemReleased(bool success) => _hintsManager!.ResumePointerHint(HintDelayOffset);
 
-    private static bool IsEmpty(string tray) => CoreServices.Get<IInventoryService>()?.GetCollection(tray).Any(static item => item.Quantity > 0) != true;
+    private static bool IsEmpty(string tray) =>
+        CoreServices.Get<IInventoryService>()?.GetCollection(tray).Any(static item => item.Quantity > 0) != true;
 
     /// <summary>Saves the reached step first, and then the room.</summary>
     /// <remarks>A saved room without a saved step would mean that the tutorial is complete.</remarks>
@@ -216,7 +221,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
             RunAfter(duration + GenericDelayOffset, _stepEndTrigger.Invoke);
             return;
         }
-        if (_tansyProp.IsSeated)                             // the player has seated Tansy before the end of the welcome
+        // The player has seated Tansy before the end of the welcome.
+        if (_tansyProp.IsSeated)
         {
             _tansyProp.SetDraggableTouchBlocked(true);
             RunAfter(duration + GenericDelayOffset, OnTansyAnchored);
@@ -229,7 +235,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     {
         if (ActiveFtuxStep != FtuxStep.Welcome || _tansyProp is not { IsSeated: false } tansy || ++_touchesOnTansy < TouchesUntilSeated) return;
         if (_seatProp?.CharacterPropFurniture is not { } seat || !seat.CharacterDroppedOnFurniture(seat.Transform.Position, tansy, automaticDrop: false)) return;
-        seat.TriggerAnimation(tansy);                        // a dragged character already sits down while it is held over the seat
+        // A dragged character already sits down while it is held over the seat.
+        seat.TriggerAnimation(tansy);
         OnTansyAnchored();
     }
 

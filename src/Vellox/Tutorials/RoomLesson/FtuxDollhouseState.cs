@@ -11,7 +11,8 @@ public sealed class FtuxDollhouseState(FtuxDollhouseState.States state, FtuxDoll
 {
     public enum States { None = 0, Welcome = 1, EditButton = 2, FurnitureDrag = 3, TextureTab = 4, TextureDrag = 5, Restore = 6 }
 
-    public static string GetName(States state) => Enum.GetName(state) ?? throw new InvalidEnumArgumentException(nameof(state), (int)state, typeof(States));
+    public static string GetName(States state) =>
+        Enum.GetName(state) ?? throw new InvalidEnumArgumentException(nameof(state), (int)state, typeof(States));
 }
 
 /// <summary>Tags by which the room tutorial finds its props and pointers.</summary>

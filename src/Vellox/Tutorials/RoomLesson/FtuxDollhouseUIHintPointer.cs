@@ -38,10 +38,13 @@ public sealed class FtuxDollhouseUIHintPointer : Component
 
     public string VisualId => _visualId;
 
-    protected override void OnWake() => (_defaultPivot, _defaultPosition) = (_visuals!.Pivot, _visuals.AnchoredPosition);
+    protected override void OnWake() =>
+        (_defaultPivot, _defaultPosition) = (_visuals!.Pivot, _visuals.AnchoredPosition);
 
-    public void StartTapTweening(float revealDelay, Transform startPoint) => StartTweening(HintType.Tap, revealDelay, startPoint, startPoint);
-    public void StartDragTweening(float revealDelay, Transform startPoint, Transform endPoint) => StartTweening(HintType.Drag, revealDelay, startPoint, endPoint);
+    public void StartTapTweening(float revealDelay, Transform startPoint) =>
+        StartTweening(HintType.Tap, revealDelay, startPoint, startPoint);
+    public void StartDragTweening(float revealDelay, Transform startPoint, Transform endPoint) =>
+        StartTweening(HintType.Drag, revealDelay, startPoint, endPoint);
 
     public void StopTweening()
     {

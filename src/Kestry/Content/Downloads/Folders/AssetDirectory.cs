@@ -20,7 +20,8 @@ public abstract class AssetDirectory
     /// <remarks>
     /// Paths in manifests and addresses can't be trusted: they could lead to files outside this folder.
     /// </remarks>
-    public static bool IsInside(string? relativePath) => !string.IsNullOrEmpty(relativePath) && Array.TrueForAll(relativePath.Split('/'), IsName);
+    public static bool IsInside(string? relativePath) =>
+        !string.IsNullOrEmpty(relativePath) && Array.TrueForAll(relativePath.Split('/'), IsName);
 
     /// <summary>
     /// Whether a path names a content file or the server's manifest, and not one of the downloader's own files.
@@ -39,7 +40,8 @@ public abstract class AssetDirectory
 
     // ---- Files ----
 
-    public bool Exists(string relativePath) => IsInside(relativePath) && File.Exists(RelativeToAbsolutePath(relativePath));
+    public bool Exists(string relativePath) =>
+        IsInside(relativePath) && File.Exists(RelativeToAbsolutePath(relativePath));
 
     /// <summary>Null if the file does not exist or can't be read.</summary>
     public byte[]? ReadAllBytes(string relativePath) => Read(relativePath, File.ReadAllBytes);

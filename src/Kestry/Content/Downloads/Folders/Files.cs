@@ -39,7 +39,8 @@ public static class Files
     public static StreamingAssets StreamingAssets { get; } = new();
     public static PersistentAssets PersistentAssets { get; } = new();
 
-    public static bool Exists(string relativePath) => GetAssetLocationOnDisk(relativePath) != DownloadAssetLocation.None;
+    public static bool Exists(string relativePath) =>
+        GetAssetLocationOnDisk(relativePath) != DownloadAssetLocation.None;
 
     /// <summary>Empty if the file does not exist.</summary>
     public static string GetLocalPath(string relativePath) => GetAssetLocationOnDisk(relativePath) switch

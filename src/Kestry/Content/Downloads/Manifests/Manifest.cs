@@ -48,7 +48,8 @@ public sealed class LocalManifestData : ManifestData
     public void Update(ManifestData data)
     {
         (Hash, Date) = (string.IsNullOrEmpty(data.Hash) ? Hash : data.Hash, string.IsNullOrEmpty(data.Date) ? Date : data.Date);
-        if (data is LocalManifestData local) (Downloading, Exists) = (local.Downloading, local.Exists); // entries from the server don't have these values
+        // Entries from the server don't have these values.
+        if (data is LocalManifestData local) (Downloading, Exists) = (local.Downloading, local.Exists);
     }
 
     internal override Hashtable Write()
@@ -156,7 +157,8 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
     public override string LocalFileName => AssetDirectory.LocalManifestName;
 
     public int ActiveDownloadCount => GetActiveDownloads().Count;
-    public List<LocalManifestData> GetActiveDownloads() => [.. Records.Values.Where(static record => record.Downloading)];
+    public List<LocalManifestData> GetActiveDownloads() =>
+        [.. Records.Values.Where(static record => record.Downloading)];
 
     /// <exception cref="ArgumentException">Thrown if the manifest already contains the file.</exception>
     public void Add(string path, ManifestData data, bool saveImmediate)

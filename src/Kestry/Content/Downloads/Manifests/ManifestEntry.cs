@@ -40,7 +40,8 @@ public sealed class ManifestEntry
     /// </summary>
     public bool RequiresContentDownload() => GetAssetManifest() is not { } current || !IsSame(current);
 
-    public void OverwriteAssetManifest() => SafeFile.Write(Files.PersistentAssets.RelativeToAbsolutePath(AssetManifestPath), File.ReadAllBytes(FilePath));
+    public void OverwriteAssetManifest() =>
+        SafeFile.Write(Files.PersistentAssets.RelativeToAbsolutePath(AssetManifestPath), File.ReadAllBytes(FilePath));
 
     /// <summary>Compares path, hash and engine version. An empty engine version matches all others.</summary>
     public bool IsSame(ManifestEntry other) =>

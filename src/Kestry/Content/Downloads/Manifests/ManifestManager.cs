@@ -67,7 +67,8 @@ public static class ManifestManager
             return;
         }
         var request = RequestFactory.CreateRequest<TextDownloadRequest>(AssetDirectory.ManifestName);
-        request.IsChild = true;                              // skips the download queue, because all other downloads wait for the manifest
+        // Skips the download queue, because all other downloads wait for the manifest.
+        request.IsChild = true;
         AssetDownloader.Instance.ValidateServer(request, isAvailable =>
         {
             if (isAvailable)
@@ -90,7 +91,8 @@ public static class ManifestManager
             return;
         }
         Tracewell.Log(LogTag, "Manifest Out of Date. Attempting to Update...");
-        request.IsKnownOutdated = true;                      // some servers send no entity tag, so the request can't tell by itself
+        // Some servers send no entity tag, so the request can't tell by itself.
+        request.IsKnownOutdated = true;
         request.OnSucceeded += static _ => Tracewell.Log(LogTag, "Manifest Download Succeeded");
         request.OnFailed += static _ => Tracewell.Log(LogTag, "Manifest Download Failed, Files will be out of date");
         request.OnCompleted += static _ => LoadServerManifest();
@@ -115,14 +117,16 @@ public static class ManifestManager
     public static List<string> OutdatedFiles => [.. KnownFiles.Where(static path =>
         ServerManifest?[path] is { } served && LocalManifest![path] is { } local && !(local.IsSame(served) && (local.Exists || local.Downloading)))];
 
-    public static List<string> GetActiveDownloads() => [.. KnownFiles.Where(static path => LocalManifest![path] is { Downloading: true, Exists: false })];
+    public static List<string> GetActiveDownloads() =>
+        [.. KnownFiles.Where(static path => LocalManifest![path] is { Downloading: true, Exists: false })];
 
     private static IEnumerable<string> KnownFiles => (LocalManifest ?? Enumerable.Empty<string>()).Where(static path => !AssetLocator.IsBundle(path) || AssetLocator.BundleIsForCurrentPlatform(path));
 
     // ---- Updates ----
 
     public static bool IsUpdating => s_bulkRequest is { IsInProgress: true };
-    public static float UpdateProgress => s_bulkRequest is { IsDownloading: true } or { IsComplete: true } ? s_bulkRequest.Progress : 0;
+    public static float UpdateProgress =>
+        s_bulkRequest is { IsDownloading: true } or { IsComplete: true } ? s_bulkRequest.Progress : 0;
 
     /// <summary>Raised when all updates have ended, including failed ones.</summary>
     public static event Action? DownloadComplete;
@@ -136,7 +140,8 @@ public static class ManifestManager
     }
 
     /// <param name="onFileStartDownload">Called for each file when its download starts.</param>
-    public static void UpdateFile(string path, Action<AssetDownloadRequest>? onFileStartDownload = null) => UpdateFiles([path], onFileStartDownload);
+    public static void UpdateFile(string path, Action<AssetDownloadRequest>? onFileStartDownload = null) =>
+        UpdateFiles([path], onFileStartDownload);
 
     public static void UpdateFiles(IReadOnlyCollection<string> paths, Action<AssetDownloadRequest>? onFileStartDownload = null)
     {
@@ -169,8 +174,10 @@ public static class ManifestManager
 
     private static void OnFailed(AssetDownloadRequest request)
     {
-        if (((BulkRequest)request).GetFailingRequest() is { } failing) Report(ManifestErrors.ServerMissingFile, new() { ["RemoteUri"] = failing.RemoteUri });
+        if (((BulkRequest)request).GetFailingRequest() is { } failing)
+            Report(ManifestErrors.ServerMissingFile, new() { ["RemoteUri"] = failing.RemoteUri });
     }
 
-    private static void Report(ManifestErrors error, Dictionary<string, string>? parameters = null) => AssetDownloaderTelemetry.LogEvent(error.ToString(), parameters);
+    private static void Report(ManifestErrors error, Dictionary<string, string>? parameters = null) =>
+        AssetDownloaderTelemetry.LogEvent(error.ToString(), parameters);
 }

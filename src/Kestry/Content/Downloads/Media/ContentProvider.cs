@@ -39,7 +39,8 @@ public sealed class ContentProvider
 
     private readonly Queue<RequestInfo> _requests = new();
     private readonly Dictionary<string, string> _files = [];           // the local path of each file by its web address
-    private readonly HashSet<string> _requestedFiles = [];             // local paths of all files that were requested in this session
+    // Local paths of all files that were requested in this session.
+    private readonly HashSet<string> _requestedFiles = [];
     private readonly List<CleanupCacheRequestInfo> _filesToKeep = [];
     private RequestInfo? _current;
     private bool _isStarting;
@@ -49,7 +50,8 @@ public sealed class ContentProvider
 
     public ContentProvider()
     {
-        if (s_providers.Count == 0) App.Quitting += CleanUp; // cleans up when the app quits, because any file may still be requested until then
+        // Cleans up when the app quits, because any file may still be requested until then.
+        if (s_providers.Count == 0) App.Quitting += CleanUp;
         s_providers.Add(this);
     }
 
@@ -132,7 +134,9 @@ public sealed class ContentProvider
         if (request.Error.Length > 0) Log.WarnOnce($"{request.RemoteUri.OriginalString.Split('?')[0]} could not be downloaded: {request.Error}");
         var callback = _current!.Completed;
         _current = null;
-        Guard.Raise(callback);                                // catches and logs exceptions: even if the callback belongs to a destroyed view, the other downloads must continue
+        // Catches and logs exceptions: even if the callback belongs to a destroyed view, the other downloads must
+        // continue.
+        Guard.Raise(callback);
         Guard.Raise(handlers, request);
         StartNext();
     }
@@ -147,7 +151,8 @@ public sealed class ContentProvider
     public bool IsAssetAvailable(string assetUri) => File.Exists(LocalPath(assetUri));
 
     /// <summary>Empty if the file has not been requested in this session, or not been downloaded yet.</summary>
-    public string LocalPath(string assetUri) => string.IsNullOrEmpty(assetUri) ? "" : _files.GetValueOrDefault(KeyOf(assetUri), "");
+    public string LocalPath(string assetUri) =>
+        string.IsNullOrEmpty(assetUri) ? "" : _files.GetValueOrDefault(KeyOf(assetUri), "");
 
     /// <summary>Creates a new texture at each call, which the caller has to destroy.</summary>
     /// <remarks>Null if the file is missing or damaged.</remarks>
@@ -178,7 +183,8 @@ public sealed class ContentProvider
             if (!File.Exists(filePath)) return null;
             var bytes = File.ReadAllBytes(filePath);
             var texture = new Texture(1, 1, name.Contains("mask", StringComparison.OrdinalIgnoreCase) ? TextureFormat.Alpha8 : TextureFormat.Rgb565) { Wrap = TextureWrap.Clamp };
-            if (bytes is [0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, ..] && texture.Decode(bytes)) return texture;
+            if (bytes is [0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, ..] && texture.Decode(bytes))
+                return texture;
             Log.Warning($"{name} is not a PNG or JPEG image and was deleted");
             File.Delete(filePath);                           // in the next session, the file will be downloaded again
             return null;
@@ -227,8 +233,11 @@ public sealed class ContentProvider
 
     /// <summary>Returns the local folder for the common beginning of several file addresses.</summary>
     /// <param name="baseUri">May end with the beginning of a file name, which is ignored.</param>
-    private static string? FolderOf(string baseUri) => Path.GetDirectoryName(LocalFile(AddressOf(baseUri.EndsWith('/') ? baseUri + "anyfile" : baseUri), Folder));
+    private static string? FolderOf(string baseUri) =>
+        Path.GetDirectoryName(LocalFile(AddressOf(baseUri.EndsWith('/') ? baseUri + "anyfile" : baseUri), Folder));
 
-    private static Uri AddressOf(string text) => Uri.TryCreate(text, UriKind.RelativeOrAbsolute, out var uri) ? uri : new Uri("", UriKind.Relative);
-    private static string KeyOf(string text) => Uri.TryCreate(text, UriKind.Absolute, out var uri) ? uri.AbsoluteUri : text;
+    private static Uri AddressOf(string text) =>
+        Uri.TryCreate(text, UriKind.RelativeOrAbsolute, out var uri) ? uri : new Uri("", UriKind.Relative);
+    private static string KeyOf(string text) =>
+        Uri.TryCreate(text, UriKind.Absolute, out var uri) ? uri.AbsoluteUri : text;
 }

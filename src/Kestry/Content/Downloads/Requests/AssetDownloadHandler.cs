@@ -104,7 +104,8 @@ public sealed class AssetDownloadHandler : DownloadHandler
     protected override void ReceiveContentLength(ulong length)
     {
         (_contentLength, _startTime) = ((long)length, Clock.UnscaledTime);
-        if (_request!.Status == 200) (HasResumed, _previousBytesReceived) = (false, 0);          // the server has a newer version, and sends the whole file
+        // The server has a newer version, and sends the whole file.
+        if (_request!.Status == 200) (HasResumed, _previousBytesReceived) = (false, 0);
     }
 
     protected override void Store(byte[] chunk, int length)
@@ -191,7 +192,8 @@ public sealed class AssetDownloadHandler : DownloadHandler
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            return "";                                       // without a version, the download can't be resumed and starts from the beginning
+            // Without a version, the download can't be resumed and starts from the beginning.
+            return "";
         }
     }
 }

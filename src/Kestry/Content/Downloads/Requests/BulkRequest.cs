@@ -56,7 +56,8 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
         _queue.Add(path);
     }
 
-    public override AssetDownloadRequest Clone(string relativePath) => throw new NotImplementedException("You can clone an instance of BulkRequest just a relative path");
+    public override AssetDownloadRequest Clone(string relativePath) =>
+        throw new NotImplementedException("You can clone an instance of BulkRequest just a relative path");
 
     public IReadOnlyList<string> GetRelativeBundlePaths() => _paths;
     public IEnumerator<string> GetEnumerator() => _paths.GetEnumerator();
@@ -81,9 +82,11 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
         {
             yield return new WaitIfPaused(waitForEndOfFrame: true);
             var childReason = FailReason.InvalidRequest;
-            if (TryGetChild(_queue[i], out var child)) yield return DownloadChild(child, result => childReason = result);
+            if (TryGetChild(_queue[i], out var child))
+                yield return DownloadChild(child, result => childReason = result);
             _completedCount++;
-            if (reason == FailReason.None && childReason != FailReason.None) (reason, _failingRequest) = (childReason, child);
+            if (reason == FailReason.None && childReason != FailReason.None)
+                (reason, _failingRequest) = (childReason, child);
         }
         OnChildRequestSucceeded = OnFileStartDownload = null;
         if (reason == FailReason.None) OnSuccess();
@@ -122,7 +125,8 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
         }
     }
 
-    private void OnChildProgress(AssetDownloadRequest child) => ShowProgress((_completedCount + child.Progress) / _queue.Count);
+    private void OnChildProgress(AssetDownloadRequest child) =>
+        ShowProgress((_completedCount + child.Progress) / _queue.Count);
 
     internal override void OnRequestAborted()
     {

@@ -25,7 +25,8 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
 
     protected override IEnumerator Send()
     {
-        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // left over from an earlier update that could not download the content file
+        // Left over from an earlier update that could not download the content file.
+        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);
         var reason = FailReason.None;
         yield return Fetch(ended => reason = ended);
         var current = ManifestEntry.LoadFromDisk(RelativePath);
@@ -44,8 +45,10 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
             OnFail(FailReason.ManifestOfflineRequiresDownload);
             yield break;
         }
-        _child.OnSucceeded += _ => SaveEntry(NewManifest!);       // added first, so that the entry is saved before the other event handlers are called
-        CombineCallbacks(_child, this);                           // from now on, the child request raises the events of this request
+        // Added first, so that the entry is saved before the other event handlers are called.
+        _child.OnSucceeded += _ => SaveEntry(NewManifest!);
+        // From now on, the child request raises the events of this request.
+        CombineCallbacks(_child, this);
         Dispose();
         _child.StartDownload();
         yield return Wait.While(() => _child.IsInProgress);

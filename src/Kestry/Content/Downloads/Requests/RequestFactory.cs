@@ -24,12 +24,14 @@ public static class RequestFactory
         var extension = Path.GetExtension(relativePath);
         foreach (var (extensions, instance) in s_prototypes.Value)
             if (extensions.Contains(extension)) return instance.Clone(relativePath);
-        if (AssetLocator.IsBundle(relativePath)) return new BundleDownloadRequest(relativePath);       // bundles are recognized by their folder, so they may have any extension
+        // Bundles are recognized by their folder, so they may have any extension.
+        if (AssetLocator.IsBundle(relativePath)) return new BundleDownloadRequest(relativePath);
         throw extension.Length == 0 ? new InvalidOperationException("There is no extension on the relative path " + relativePath)
             : new NotSupportedException($"Unsupported extension '{extension}'. Can't create request for type");
     }
 
-    public static T CreateRequest<T>(string relativePath) where T : AssetDownloadRequest => (T)CreateRequest(relativePath);
+    public static T CreateRequest<T>(string relativePath) where T : AssetDownloadRequest =>
+        (T)CreateRequest(relativePath);
 
     private static List<(IReadOnlyList<string>, AssetDownloadRequest)> CreatePrototypes()
     {
@@ -38,7 +40,8 @@ public static class RequestFactory
         {
             if (type.GetCustomAttribute<AssetRequestAttribute>() is not { SupportedExtensions: { Count: > 0 } extensions }) continue;
             if (type.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, [typeof(string)]) is { } constructor)
-                Guard.Run(() => prototypes.Add((extensions, (AssetDownloadRequest)constructor.Invoke([CopyInstance]))));       // an exception in one constructor must not affect the other types
+                // An exception in one constructor must not affect the other types.
+                Guard.Run(() => prototypes.Add((extensions, (AssetDownloadRequest)constructor.Invoke([CopyInstance]))));
             else Log.Error($"Unable to create instance of request of type '{type.FullName}'. It does not have a constructor that takes one string as an argument");
         }
         return prototypes;

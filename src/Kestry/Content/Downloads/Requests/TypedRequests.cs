@@ -20,7 +20,8 @@ public sealed class BundleDownloadRequest(string relativePath) : AssetDownloadRe
     /// Null if the file does not exist. Each caller has to release the bundle with <see cref="Bundle.Unload"/>, since
     /// it may be shared.
     /// </summary>
-    public override Bundle? GetRequestContents() => Files.GetLocalPath(RelativePath) is { Length: > 0 } file ? Bundle.Load(file) : null;
+    public override Bundle? GetRequestContents() =>
+        Files.GetLocalPath(RelativePath) is { Length: > 0 } file ? Bundle.Load(file) : null;
 }
 
 /// <summary>Downloads the file. Loading an asset from it is not implemented yet.</summary>
@@ -55,8 +56,10 @@ public sealed class VideoDownloadRequest(string relativePath) : AssetDownloadReq
 [AssetRequest(".png", ".tga", ".gif", ".jpeg", ".jpg")]
 public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
 {
-    private Texture? _loadedTexture;                         // the fallback texture until the request has ended, then the image that was loaded last
-    private bool _hasSucceeded;                              // also true if the download has failed and there is a fallback texture
+    // The fallback texture until the request has ended, then the image that was loaded last.
+    private Texture? _loadedTexture;
+    // Also true if the download has failed and there is a fallback texture.
+    private bool _hasSucceeded;
 
     public override AssetDownloadRequest Clone(string relativePath) => new TextureDownloadRequest(relativePath);
 

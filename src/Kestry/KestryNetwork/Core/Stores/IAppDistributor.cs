@@ -38,7 +38,8 @@ public abstract class AppDistributor : IAppDistributor
     public bool StoreViewActive => false;
 
     public abstract void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters);
-    public virtual void OpenPreloadedProductPage(string appIdentifier, Dictionary<string, object> parameters) => OpenProductPage(appIdentifier, parameters);
+    public virtual void OpenPreloadedProductPage(string appIdentifier, Dictionary<string, object> parameters) =>
+        OpenProductPage(appIdentifier, parameters);
     public virtual void PreloadProductPage(string appIdentifier, Dictionary<string, object> parameters) { }
 
     protected static void OpenUrl(string url) => App.OpenUrl(url);
@@ -46,7 +47,8 @@ public abstract class AppDistributor : IAppDistributor
     /// <summary>
     /// Returns a parameter that is escaped for a URL, because names and tokens may contain any characters.
     /// </summary>
-    protected static string Escaped(Dictionary<string, object> parameters, string name) => Uri.EscapeDataString(parameters.GetValueOrDefault(name)?.ToString() ?? "");
+    protected static string Escaped(Dictionary<string, object> parameters, string name) =>
+        Uri.EscapeDataString(parameters.GetValueOrDefault(name)?.ToString() ?? "");
 }
 
 public sealed class GooglePlay : AppDistributor
@@ -83,7 +85,8 @@ public sealed class AppleAppStore : AppDistributor
     public override void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters)
     {
         PreloadProductPage(appIdentifier, parameters);
-        if (OnlineServices.Instance?.StoreURL is { Length: > 0 } store) OpenUrl($"{store.TrimEnd('/')}/app/id{Escaped(parameters, "id")}");
+        if (OnlineServices.Instance?.StoreURL is { Length: > 0 } store)
+            OpenUrl($"{store.TrimEnd('/')}/app/id{Escaped(parameters, "id")}");
     }
 
     public override void PreloadProductPage(string appIdentifier, Dictionary<string, object> parameters)
@@ -103,8 +106,10 @@ public static class KestryNetworkNativeUtilities
         if (!string.IsNullOrEmpty(url)) App.OpenUrl(url);
     }
 
-    public static string GetAndroidDeviceArchitecture() => System.Runtime.InteropServices.RuntimeInformation.ProcessArchitecture.ToString();
-    public static float GetDeviceVolume() => Core.CoreServices.Get<Hardware.IHardwareService>()?.GetDevice<Hardware.ISpeaker>()?.Volume ?? 0;
+    public static string GetAndroidDeviceArchitecture() =>
+        System.Runtime.InteropServices.RuntimeInformation.ProcessArchitecture.ToString();
+    public static float GetDeviceVolume() =>
+        Core.CoreServices.Get<Hardware.IHardwareService>()?.GetDevice<Hardware.ISpeaker>()?.Volume ?? 0;
 
     /// <summary>Does nothing, because this device has no such store.</summary>
     public static void OpenAmazonStore(string url) { }

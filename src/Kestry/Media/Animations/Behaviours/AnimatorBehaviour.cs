@@ -59,5 +59,6 @@ public abstract class AnimatorBehaviour : StateBehaviour, IAnimatorBehaviour
         _previousFraction = fraction;
     }
 
-    protected virtual void OnLooped(IAnimatorStateEventArgs args) => Guard.CallEach(Looped, handler => handler(this, args));
+    protected virtual void OnLooped(IAnimatorStateEventArgs args) =>
+        Guard.CallEach(Looped, handler => handler(this, args));
 }

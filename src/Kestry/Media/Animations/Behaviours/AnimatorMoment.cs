@@ -44,7 +44,8 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
         base.OnLooped(args);
         // If the event is due near the end of the clip, the clip may have started again before the next frame. In that
         // case, no frame has raised the event, so raise it now.
-        if (_lastFraction < _normalizedTime && ShouldFire(args.Animator!, Iteration - 1)) Fire(args.Animator!, args.StateInfo, args.LayerIndex);
+        if (_lastFraction < _normalizedTime && ShouldFire(args.Animator!, Iteration - 1))
+            Fire(args.Animator!, args.StateInfo, args.LayerIndex);
         _hasFiredThisIteration = false;
     }
 

@@ -55,7 +55,8 @@ public abstract class AnimatorStateEventHandler : Component
         if (Find(animator) is not { } invoker) return;
         if (Handles(OnStateEnter)) invoker.StateEntered += OnStateEntered;
         if (Handles(OnStateExit)) invoker.StateExited += OnStateExited;
-        if (Handles(StateMachineBehaviourFlags.OnStateIK)) invoker.StateIK += OnStateIK;      // this flag has the same name as the method
+        // This flag has the same name as the method.
+        if (Handles(StateMachineBehaviourFlags.OnStateIK)) invoker.StateIK += OnStateIK;
         if (Handles(OnStateMove)) invoker.StateMoved += OnStateMoved;
         if (Handles(OnStateUpdate)) invoker.StateUpdated += OnStateUpdated;
         if (Handles(OnStateMachineEnter)) invoker.StateMachineEntered += OnStateMachineEntered;

@@ -49,11 +49,16 @@ public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
         Raise(OnStateUpdate, _stateUpdated, StateUpdated, animator, state, layer);
     }
 
-    protected override void Exit(Animator animator, StateInfo state, int layer) => Raise(OnStateExit, _stateExited, StateExited, animator, state, layer);
-    protected override void Ik(Animator animator, StateInfo state, int layer) => Raise(OnStateIK, _stateIK, StateIK, animator, state, layer);
-    protected override void Move(Animator animator, StateInfo state, int layer) => Raise(OnStateMove, _stateMoved, StateMoved, animator, state, layer);
-    protected override void MachineEnter(Animator animator, int pathHash) => Raise(OnStateMachineEnter, _stateMachineEntered, StateMachineEntered, animator, pathHash);
-    protected override void MachineExit(Animator animator, int pathHash) => Raise(OnStateMachineExit, _stateMachineExited, StateMachineExited, animator, pathHash);
+    protected override void Exit(Animator animator, StateInfo state, int layer) =>
+        Raise(OnStateExit, _stateExited, StateExited, animator, state, layer);
+    protected override void Ik(Animator animator, StateInfo state, int layer) =>
+        Raise(OnStateIK, _stateIK, StateIK, animator, state, layer);
+    protected override void Move(Animator animator, StateInfo state, int layer) =>
+        Raise(OnStateMove, _stateMoved, StateMoved, animator, state, layer);
+    protected override void MachineEnter(Animator animator, int pathHash) =>
+        Raise(OnStateMachineEnter, _stateMachineEntered, StateMachineEntered, animator, pathHash);
+    protected override void MachineExit(Animator animator, int pathHash) =>
+        Raise(OnStateMachineExit, _stateMachineExited, StateMachineExited, animator, pathHash);
 
     private void Raise(StateMachineBehaviourFlags flag, ScriptableAnimatorStateEvent? asset, AnimatorStateEvent? handlers, Animator animator, StateInfo state, int layer)
     {

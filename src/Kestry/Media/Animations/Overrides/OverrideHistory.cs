@@ -56,7 +56,8 @@ internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : ID
     private void OnUnloaded(IAsyncCommand command)
     {
         int index = _bound.IndexOf((LoadAssetReferenceCommand<TAsset>)command);
-        if (index < 0) return;                              // the asset was not loaded yet, so its override was never applied
+        // The asset was not loaded yet, so its override was never applied.
+        if (index < 0) return;
         for (int i = index; i < _bound.Count; i++) _bindings.RevertPrevious();
         _bound.RemoveAt(index);
         for (int i = index; i < _bound.Count; i++) Bind(_bound[i]);

@@ -82,9 +82,11 @@ public sealed class KestrySpriteAtlasBuildSettings
     /// </summary>
     [Authored] public bool IsInitialized;
 
-    public static string SerializeToJson(KestrySpriteAtlasBuildSettings settings) => JsonConvert.SerializeObject(settings);
+    public static string SerializeToJson(KestrySpriteAtlasBuildSettings settings) =>
+        JsonConvert.SerializeObject(settings);
     /// <summary>Overwrites only the settings that are in the JSON text.</summary>
-    public static void DeserializeJson(string json, KestrySpriteAtlasBuildSettings settingsToOverwrite) => JsonConvert.PopulateObject(json, settingsToOverwrite);
+    public static void DeserializeJson(string json, KestrySpriteAtlasBuildSettings settingsToOverwrite) =>
+        JsonConvert.PopulateObject(json, settingsToOverwrite);
     public static void LogError(string message) => Tracewell.LogError(DebugTag, message);
 
     public void CopyFrom(KestrySpriteAtlasBuildSettings other)

@@ -11,7 +11,8 @@ public sealed class AtlasBuilderResolutionAtlas(float wastage, int width, int he
     public int Width { get; } = width;
     public int Height { get; } = height;
 
-    public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"{Width} x {Height}, {Wastage:F2}% of wastage");
+    public override string ToString() =>
+        string.Create(CultureInfo.InvariantCulture, $"{Width} x {Height}, {Wastage:F2}% of wastage");
 }
 
 /// <summary>A resolution in which the atlas is built, with the pages of the last build.</summary>

@@ -37,7 +37,8 @@ public sealed class LegacyAgeGateKeypad : SubjectObserver, IAgeGateKeypad
         }
     } = true;
 
-    private IEnumerable<UIButton> AllButtons => Buttons.Append(OkButton).OfType<UIButton>().Where(static button => button != null);
+    private IEnumerable<UIButton> AllButtons =>
+        Buttons.Append(OkButton).OfType<UIButton>().Where(static button => button != null);
 
     public void SetButtons(UIButton?[] buttons) => Buttons = buttons;
 

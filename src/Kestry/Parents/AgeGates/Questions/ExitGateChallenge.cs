@@ -82,7 +82,8 @@ public class ExitGateChallenge : AgeGateChallenge
     }
 
     protected virtual void SetQuestion(ChallengeGraphic image) => Title = GetPlainQuestion(image);
-    protected static string GetPlainQuestion(ChallengeGraphic image) => AgeGateUtilities.GetLocalizedText($"AGEGATE_TSHIRT_{image}");
+    protected static string GetPlainQuestion(ChallengeGraphic image) =>
+        AgeGateUtilities.GetLocalizedText($"AGEGATE_TSHIRT_{image}");
 
     private void AddToTelemetry(string images)
     {
@@ -106,7 +107,8 @@ public class ExitGateChallenge : AgeGateChallenge
     public override bool IsValidResponse(string input)
     {
         if (input != Answer && _ui != null) _ui.DoFailFeedback();
-        Dim();                                               // also after the right answer: while the result is shown, taps are ignored
+        // Also after the right answer: while the result is shown, taps are ignored.
+        Dim();
         return input == Answer;
     }
 

@@ -53,7 +53,8 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
             Show(ShapeButtons[i], name, shape, colour);
             shapes.Remove(shape);
             colours.Remove(colour);
-            if (shapes.Count == 0) continue;                 // all shapes have been used: the remaining buttons repeat the last shape and its colour
+            // All shapes have been used: the remaining buttons repeat the last shape and its colour.
+            if (shapes.Count == 0) continue;
             colour = colours.Count > 0 ? Dice.Pick(colours) : Dice.Pick(s_colours);
             shape = Dice.Pick(shapes);
         }

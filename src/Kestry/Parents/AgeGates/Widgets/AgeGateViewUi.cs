@@ -67,7 +67,8 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         }
     } = true;
 
-    private SceneObject? NoteObject => _leavingAppDisclaimerText != null ? _leavingAppDisclaimerText.Transform.Parent?.Object : null;
+    private SceneObject? NoteObject =>
+        _leavingAppDisclaimerText != null ? _leavingAppDisclaimerText.Transform.Parent?.Object : null;
 
     private static SceneObject? ObjectOf(Component? part) => part != null ? part.Object : null;
 
@@ -117,7 +118,8 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         if (_labels != null)
         {
             if (_labels.TitleText != null) _labels.TitleText.FontStyle = FontStyle.Bold;
-            if (_leavingAppDisclaimerText != null && _labels.TopTitleText != null) _leavingAppDisclaimerText.Color = _labels.TopTitleText.Color;
+            if (_leavingAppDisclaimerText != null && _labels.TopTitleText != null)
+                _leavingAppDisclaimerText.Color = _labels.TopTitleText.Color;
         }
         SetActive(NoteObject, true);
         if (_rightTextVerticalLayout != null) _rightTextVerticalLayout.ChildAlignment = Alignment.MiddleCenter;
@@ -161,7 +163,8 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         image.SetTexture(app.Image);
         if (image.Material is { } material)
         {
-            image.Material = material = material.Copy();         // copied, so that other age gates with the same material don't show this image
+            // Copied, so that other age gates with the same material don't show this image.
+            image.Material = material = material.Copy();
             material.Set("_MainTex", app.Image);
             if (app.Mask != null) material.Set("_SrcTex", app.Mask);
         }

@@ -20,7 +20,8 @@ public sealed class PressedButtonEffect : PressedEffect
         _image.Color = isPressed ? _highlightedColor : Color.Black;
     }
 
-    private static bool IsBlack(Color color) => Vector4.DistanceSquared(color.AsVector, Color.Black.AsVector) < MaxDistanceSquared;
+    private static bool IsBlack(Color color) =>
+        Vector4.DistanceSquared(color.AsVector, Color.Black.AsVector) < MaxDistanceSquared;
 }
 
 /// <summary>

@@ -28,5 +28,6 @@ public sealed class PressedImageButtonEffect : PressedEffect
 
 public sealed class TelemetryEventButtonEffect : KUIButtonEffect
 {
-    protected override void OnButtonReleased(IKUIButton button) => LegalPopupTelemetry.LogEvent("LegalPopup.ConfirmPressed");
+    protected override void OnButtonReleased(IKUIButton button) =>
+        LegalPopupTelemetry.LogEvent("LegalPopup.ConfirmPressed");
 }

@@ -54,7 +54,8 @@ namespace Kestry.Legal
             NativeWebViewManager.Instance.OpenNativeWebView(Url);
         }
 
-        protected virtual void LogTelemetry() => LegalPopupTelemetry.LogEvent("Link", new() { ["Link"] = _linkText != null ? _linkText.Value : "" });
+        protected virtual void LogTelemetry() =>
+            LegalPopupTelemetry.LogEvent("Link", new() { ["Link"] = _linkText != null ? _linkText.Value : "" });
     }
 }
 

@@ -22,7 +22,8 @@ public sealed class RelativeHeightScaler : Component
 
     protected override void OnRectChanged()
     {
-        if (_container != null && Transform is LayoutRect rect) rect.SizeDelta = rect.SizeDelta with { Y = _container.SizeDelta.Y * _share };
+        if (_container != null && Transform is LayoutRect rect)
+            rect.SizeDelta = rect.SizeDelta with { Y = _container.SizeDelta.Y * _share };
     }
 }
 
@@ -31,7 +32,8 @@ public sealed class UIScaleToParent : Component
 {
     protected override void OnRectChanged()
     {
-        if (Transform is LayoutRect { ParentRect: { } parent } rect) rect.SizeDelta = rect.SizeDelta with { Y = parent.SizeDelta.Y };
+        if (Transform is LayoutRect { ParentRect: { } parent } rect)
+            rect.SizeDelta = rect.SizeDelta with { Y = parent.SizeDelta.Y };
     }
 }
 

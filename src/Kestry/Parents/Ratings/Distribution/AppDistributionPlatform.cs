@@ -36,7 +36,8 @@ public abstract class AppDistributionPlatform
     /// <remarks>Overridden for stores that can provide a dialog.</remarks>
     public virtual void TriggerRating() => ShowPrompt();
 
-    public static void ShowPrompt() => new RateThisAppDialogBuilder { UseAgeGate = Configuration?.UseAgeGate ?? true, MaxAgeGateAttempts = 2 }.Show();
+    public static void ShowPrompt() =>
+        new RateThisAppDialogBuilder { UseAgeGate = Configuration?.UseAgeGate ?? true, MaxAgeGateAttempts = 2 }.Show();
 
     public static string? ToQueryString(IDictionary<string, string>? parameters) => parameters switch
     {

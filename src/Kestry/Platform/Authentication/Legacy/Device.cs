@@ -45,7 +45,8 @@ internal static class Device
     public static event Action? FileRequestComplete;
 
     public static IDevice Current { get; set; } = new AndroidDevice();
-    public static bool IsInternal => Current.IsInternal || Current.UseNetworkValidation && s_isConnectedToInternalNetwork;
+    public static bool IsInternal =>
+        Current.IsInternal || Current.UseNetworkValidation && s_isConnectedToInternalNetwork;
 
     public static void UpdateStatus()
     {

@@ -28,7 +28,8 @@ public sealed class FrameRateStatisticsUI : BenchmarkDisplay
         Show(_instantaneous, "Instantaneous", _source.InstantaneousFrameRate);
     }
 
-    private static void Show(Text text, string name, float frameRate) => text.Value = $"<b>{name}</b>: {frameRate:F2} FPS ({(frameRate == 0 ? 0 : 1000 / frameRate):F2} ms)";
+    private static void Show(Text text, string name, float frameRate) =>
+        text.Value = $"<b>{name}</b>: {frameRate:F2} FPS ({(frameRate == 0 ? 0 : 1000 / frameRate):F2} ms)";
 }
 
 public sealed class VertexCountBenchmarkBehaviourUI : BenchmarkDisplay

@@ -19,7 +19,8 @@ public sealed class VertexCountBenchmarkAsset : BenchmarkSceneAsset<VertexCountB
 
     public override string Units => "Vertices";
 
-    protected override void Configure(VertexCountBenchmarkBehaviour behaviour) => (behaviour.Settings, behaviour.SufficientScore) = (_settings, SufficientScore);
+    protected override void Configure(VertexCountBenchmarkBehaviour behaviour) =>
+        (behaviour.Settings, behaviour.SufficientScore) = (_settings, SufficientScore);
 }
 
 /// <summary>Fills the view with copies of a mesh until the frame rate drops.</summary>

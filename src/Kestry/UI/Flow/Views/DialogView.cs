@@ -45,7 +45,8 @@ public class DialogView : View
     /// <summary>
     /// Turns each backslash followed by an "n" into a line break, because content writes line breaks like that.
     /// </summary>
-    protected virtual string GetText(Dictionary<string, object?> parameters, string key) => (parameters.GetValueOrDefault(key) as string ?? "").Replace("\\n", "\n");
+    protected virtual string GetText(Dictionary<string, object?> parameters, string key) =>
+        (parameters.GetValueOrDefault(key) as string ?? "").Replace("\\n", "\n");
 
     protected virtual void SetText(TextMesh? label, string text)
     {

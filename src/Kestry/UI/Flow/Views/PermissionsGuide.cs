@@ -58,5 +58,6 @@ public class PermissionsGuide : View
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
     }
 
-    private void Request(PermissionMediaType media) => Permissions.RequestPermission(media, Object.Name, nameof(OnPermissionsComplete));
+    private void Request(PermissionMediaType media) =>
+        Permissions.RequestPermission(media, Object.Name, nameof(OnPermissionsComplete));
 }

@@ -32,7 +32,8 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
     {
         ScrollItemController.FindSelectedComponent();
         int target = SelectedItem;
-        if (ScrollItemController.SelectedIndex == StartContainerIndex && target == StartItemIndex) target += GetSwipeStep(touch);
+        if (ScrollItemController.SelectedIndex == StartContainerIndex && target == StartItemIndex)
+            target += GetSwipeStep(touch);
         if (!ScrollItemController.IsLoopable) target = Math.Clamp(target, 0, ItemCount - 1);
         ScrollOrFinish(ScrollVelocity, target);
         ScrollItemController.NotifyObservers(touch);
@@ -53,5 +54,6 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
         else base.StopScroll();
     }
 
-    protected override bool CanMove(Vector3 listPosition, bool upwards) => CanMove(listPosition, upwards, AreLimitItemsCentered);
+    protected override bool CanMove(Vector3 listPosition, bool upwards) =>
+        CanMove(listPosition, upwards, AreLimitItemsCentered);
 }

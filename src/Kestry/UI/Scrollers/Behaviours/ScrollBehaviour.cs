@@ -381,7 +381,8 @@ public class ScrollBehaviour(ScrollItemController controller)
         var list = ScrollItemController;
         int direction = upwards ? 1 : -1;
         float edge = Axis.Along((upwards ? list.BeginClippingPoint! : list.EndClippingPoint!).Position);
-        for (int pass = 0; pass < ItemCount; pass++)         // after a long drag, a container may have to be reused several times
+        // After a long drag, a container may have to be reused several times.
+        for (int pass = 0; pass < ItemCount; pass++)
         {
             int leaving = upwards ? TopIndex : BottomIndex, last = upwards ? BottomIndex : TopIndex;
             // Reuse a container as soon as it has left the view completely. In a short looping list, the other end may

@@ -67,9 +67,11 @@ public class DraggableItemContainer : ItemContainer
 
     // ---- Touches ----
 
-    public bool IsDragging() => TouchState == ItemContainerTouchStates.TouchMove && TouchSubState == ItemContainerTouchSubStates.TouchDrag;
+    public bool IsDragging() =>
+        TouchState == ItemContainerTouchStates.TouchMove && TouchSubState == ItemContainerTouchSubStates.TouchDrag;
 
-    public override bool OnTouchBegan(TouchEvent touch) => (HandleTouchesOutOfBounds || IsInView(PointUnder(touch))) && base.OnTouchBegan(touch);
+    public override bool OnTouchBegan(TouchEvent touch) =>
+        (HandleTouchesOutOfBounds || IsInView(PointUnder(touch))) && base.OnTouchBegan(touch);
 
     private bool IsInView(Vector3 point)
     {
@@ -88,7 +90,8 @@ public class DraggableItemContainer : ItemContainer
         if (IsAnimating || TouchSubState == ItemContainerTouchSubStates.TouchTap) return;
         if (!HasBeenCloned && ScrollController is { } list && (list.IsItemControllerMoved || list.IsScrollingMomentum)) return;
         CurrentTouchedPosition = PointUnder(touch);
-        if (HasBeenCloned)                                   // the container was dragged out, so it stays with the touch, whatever happens to the tray
+        // The container was dragged out, so it stays with the touch, whatever happens to the tray.
+        if (HasBeenCloned)
         {
             // A container that was dropped, but not destroyed, can be dragged again. The drop has reset its states, so
             // set them again.
@@ -113,7 +116,8 @@ public class DraggableItemContainer : ItemContainer
             return;
         }
         CurrentTouchedPosition = PointUnder(touch);
-        if (IsAnimating) TouchSubState = ItemContainerTouchSubStates.TouchFail;                 // an animation moves the container, so the touch is neither a tap nor a drag
+        // An animation moves the container, so the touch is neither a tap nor a drag.
+        if (IsAnimating) TouchSubState = ItemContainerTouchSubStates.TouchFail;
         else
         {
             if (ScrollController is { IsItemControllerMoved: false })

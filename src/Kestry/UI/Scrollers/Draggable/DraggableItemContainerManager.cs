@@ -14,7 +14,8 @@ public class DraggableItemContainerManager : Component
     /// <summary>Raised with the copy that stays in the tray.</summary>
     public event Action<SceneObject>? ItemCloned;
 
-    public bool IsManaged(SceneObject? container) => container != null && CurrentDraggableItemContainers.Contains(container);
+    public bool IsManaged(SceneObject? container) =>
+        container != null && CurrentDraggableItemContainers.Contains(container);
 
     public virtual SceneObject? Clone(SceneObject? objToClone)
     {
@@ -30,8 +31,10 @@ public class DraggableItemContainerManager : Component
             (container.ScrollDataItem, container.ItemID, container.DetectButtons) = (item, source.ItemID, source.DetectButtons);
             (container.SfxTouchBegin, container.SfxTouchEnded, container.SfxTap) = (source.SfxTouchBegin, source.SfxTouchEnded, source.SfxTap);
             container.ScrollController = source.ScrollController;
-            if (ScrollController is DraggableScrollItemController tray) container.HandleMultipleTouch = tray.HandleMultipleTouches;
-            if (source is DraggableItemContainer dragged && container is DraggableItemContainer replacement) replacement.ItemContainersManager = dragged.ItemContainersManager;
+            if (ScrollController is DraggableScrollItemController tray)
+                container.HandleMultipleTouch = tray.HandleMultipleTouches;
+            if (source is DraggableItemContainer dragged && container is DraggableItemContainer replacement)
+                replacement.ItemContainersManager = dragged.ItemContainersManager;
         }
         objToClone.Transform.LocalPosition -= new Vector3(0, 0, DraggableItemContainerZoffset);
         OnClone(source, container);

@@ -39,11 +39,13 @@ public class FingerComponent : Component
         LastPosition = Position;
     }
 
-    public bool IsMoving(bool useThreshold) => useThreshold ? DeltaPosition.Length() > MoveThreshold : DeltaPosition.LengthSquared() >= 1e-10f;
+    public bool IsMoving(bool useThreshold) =>
+        useThreshold ? DeltaPosition.Length() > MoveThreshold : DeltaPosition.LengthSquared() >= 1e-10f;
 
     /// <summary>Returns whether the directions of the two touches differ by 90° at most.</summary>
     /// <remarks>Also returns true if one of the touches is not moving.</remarks>
-    public bool IsMovingInSameDirection(FingerComponent finger) => Vector3.Dot(DeltaPosition.Normalized(), finger.DeltaPosition.Normalized()) >= 0;
+    public bool IsMovingInSameDirection(FingerComponent finger) =>
+        Vector3.Dot(DeltaPosition.Normalized(), finger.DeltaPosition.Normalized()) >= 0;
 
     protected override void Update()
     {

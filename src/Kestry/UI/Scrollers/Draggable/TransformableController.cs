@@ -18,7 +18,8 @@ public enum TransformableTouchStates { TouchStart, TouchMove, TouchEnd, TouchFai
 /// </summary>
 public class TransformableController : Subject, ITouchable
 {
-    private const float MinTouchDistance = 1e-5f;            // below this distance, two touches define neither an angle nor a scale
+    // Below this distance, two touches define neither an angle nor a scale.
+    private const float MinTouchDistance = 1e-5f;
 
     private static readonly object s_start = TransformableTouchStates.TouchStart, s_move = TransformableTouchStates.TouchMove, s_end = TransformableTouchStates.TouchEnd;
     private static FingerController? s_fingerController;
@@ -146,7 +147,8 @@ public class TransformableController : Subject, ITouchable
             CheckForSecondFinger();
         }
         bool isAccepted = DraggableObject?.OnTouchBegan(touch) ?? true;
-        if (isAccepted) Input.Hold(touch.FingerId);          // one finger may hold the object still while the other one turns it
+        // One finger may hold the object still while the other one turns it.
+        if (isAccepted) Input.Hold(touch.FingerId);
         else Reset();
         PlaySound(SfxTouchBegin);
         NotifyObservers(s_start);
@@ -174,7 +176,8 @@ public class TransformableController : Subject, ITouchable
         NotifyObservers(s_end);
     }
 
-    private Vector3 PointUnder(TouchEvent touch) => TouchComponent?.TouchHandler.PointUnder(touch) ?? CurrentTouchedPosition;
+    private Vector3 PointUnder(TouchEvent touch) =>
+        TouchComponent?.TouchHandler.PointUnder(touch) ?? CurrentTouchedPosition;
 
     private static void PlaySound(AudioClip? clip)
     {
@@ -188,7 +191,8 @@ public class TransformableController : Subject, ITouchable
         if (FirstFinger == null || !IsEnabled) return;
         CheckForSecondFinger();
         if (!IsTransformable() || SecondFinger == null) return;
-        if (_initialDistance <= MinTouchDistance) Measure(); // both touches were at the same position before, so measure again
+        // Both touches were at the same position before, so measure again.
+        if (_initialDistance <= MinTouchDistance) Measure();
         if (_initialDistance <= MinTouchDistance) return;
         SetClampedScaleRatio(Vector3.Distance(FirstFinger.Position, SecondFinger.Position) / _initialDistance * _initialScaleRatio);
         if (IsScalable()) SetTransformableScale();

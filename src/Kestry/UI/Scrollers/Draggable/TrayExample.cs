@@ -24,7 +24,8 @@ public sealed class TrayExample : DraggableScrollItemControllerModuleExample
 
     protected override void OnWake()
     {
-        if (_camera != null) TouchManager.Instance.AddCamera(_camera);                 // register the camera before the touchable objects register themselves in OnStart
+        // Register the camera before the touchable objects register themselves in OnStart.
+        if (_camera != null) TouchManager.Instance.AddCamera(_camera);
     }
 
     protected override void OnStart()

@@ -95,7 +95,8 @@ public class BoundedText : Component
                 label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize - Math.Min(MultilineCharacterSizeStep, label.CharacterSize / 10));
                 label.Value = Wrap();
             }
-        if (sizes.Width is var width && width > available.X) label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize * available.X / width);
+        if (sizes.Width is var width && width > available.X)
+            label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize * available.X / width);
 
         string Wrap() => LocalizedTextUtility.FormatMultiline(text, available.X, sizes.GetTextWidth);
     }

@@ -88,7 +88,8 @@ public class Credits : Component, ITouchable
         FlushCredits();
         _lines ??= Read();
         _nextIndex = 0;
-        while (_nextIndex < _lines.Count && (_nextIndex < MaxShown || !IsAutoScroll)) AddLine(isFirstLayout: true);  // if the credits scroll automatically, only the first lines are created here, and Scroll adds the others later
+        // If the credits scroll automatically, only the first lines are created here, and Scroll adds the others later.
+        while (_nextIndex < _lines.Count && (_nextIndex < MaxShown || !IsAutoScroll)) AddLine(isFirstLayout: true);
         if (_visibleLines.Count == 0) Guard.CallEach(creditsOverCallBack, static listener => listener());
         else (OnCreditsOver, _isScrolling) = (creditsOverCallBack, IsAutoScroll);
     }
@@ -106,7 +107,8 @@ public class Credits : Component, ITouchable
         var over = OnCreditsOver;
         (OnCreditsOver, _isScrolling) = (null, false);
         Guard.CallEach(over, static listener => listener());
-        if (IsLooping && _lines is not null && _visibleLines.Count == 0) StartCredits(over);  // a handler may already have restarted or ended the credits
+        // A handler may already have restarted or ended the credits.
+        if (IsLooping && _lines is not null && _visibleLines.Count == 0) StartCredits(over);
     }
 
     // ---- File ----

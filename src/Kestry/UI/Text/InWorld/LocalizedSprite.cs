@@ -31,7 +31,8 @@ public class LocalizedSprite : Component
         if (Sprite.AtlasData is { } atlas && atlas != null && !atlas.Sprites.Contains(name))
         {
             name = GetLocalizedName(_spriteBaseName, useOldLocale: false);
-            if (!atlas.Sprites.Contains(name) && _fallbackLanguage.Length > 0) name = _spriteBaseName + _fallbackLanguage;
+            if (!atlas.Sprites.Contains(name) && _fallbackLanguage.Length > 0)
+                name = _spriteBaseName + _fallbackLanguage;
         }
         Sprite.SwitchSprite(name);
     }

@@ -12,7 +12,8 @@ public static class LocalizedTextUtility
 
     public static readonly IReadOnlyList<string> LanguagesThatDontUseSpaces = ["zh", "zh-Hant"];
 
-    public static string? GetLocalizedText(string key, string? defaultValue) => key.Length > 0 ? KUIText.GetLocalizedText(key, defaultValue) : defaultValue;
+    public static string? GetLocalizedText(string key, string? defaultValue) =>
+        key.Length > 0 ? KUIText.GetLocalizedText(key, defaultValue) : defaultValue;
 
     /// <summary>Keeps the line breaks of the text, and splits lines that are too long.</summary>
     public static string FormatMultiline(string text, float lineWidth, Func<string, float> widthCalculator)
@@ -45,7 +46,8 @@ public static class LocalizedTextUtility
             width += wordWidth;
             if (width >= lineWidth && line.Length > 0)
             {
-                if (IsClosingPunctuation(word[0]))           // keep closing punctuation on the line of the word before it
+                // Keep closing punctuation on the line of the word before it.
+                if (IsClosingPunctuation(word[0]))
                 {
                     while (line[^1] == ' ') line.Length--;
                     line.Append(word[0]);

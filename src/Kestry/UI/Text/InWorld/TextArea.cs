@@ -27,7 +27,8 @@ public class TextArea : Component
     /// <summary>The width of this box is the maximum length of a line of text.</summary>
     [Authored] public BoxCollider? TextBounds;
 
-    [Authored] private List<SceneObject> _lines = [];        // authored, so that a copied text area refers to its copied lines, and can destroy them
+    // Authored, so that a copied text area refers to its copied lines, and can destroy them.
+    [Authored] private List<SceneObject> _lines = [];
     private float _indent, _advance;
 
     [Authored] public string Text { get; protected set; } = "";
@@ -45,7 +46,8 @@ public class TextArea : Component
 
     protected override void OnWake()
     {
-        if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);                               // the label in the template only marks the position of the text; each word gets its own label
+        // The label in the template only marks the position of the text; each word gets its own label.
+        if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);
         if (NormalTextTemplate?.Get<TextMesh>() is { } label) WordSpacing = TextMesh.Measure(" ", label.Font, label.CharacterSize, label.Style).X * CharacterSize;
         if (Text.Length == 0) LoadDefaultText();             // other code may already have set a text
         Build();

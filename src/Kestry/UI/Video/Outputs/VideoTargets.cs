@@ -10,9 +10,11 @@ public sealed class CameraVideoTarget : VideoTarget
     [Authored] private Camera? _camera = null;
     [Authored] private float _cameraAlpha = 1;
     [Authored] private CameraPlane _cameraPlane = CameraPlane.FarClip;
-    private float _size, _fittedSize;                        // orthographic size of the camera: the original one, and the one that fits the video
+    // Orthographic size of the camera: the original one, and the one that fits the video.
+    private float _size, _fittedSize;
 
-    public override VideoRenderMode RenderMode => _cameraPlane == CameraPlane.FarClip ? VideoRenderMode.CameraFarPlane : VideoRenderMode.CameraNearPlane;
+    public override VideoRenderMode RenderMode =>
+        _cameraPlane == CameraPlane.FarClip ? VideoRenderMode.CameraFarPlane : VideoRenderMode.CameraNearPlane;
     public Camera? TargetCamera => GetCamera();
     public float TargetCameraAlpha => _cameraAlpha;
 
@@ -39,7 +41,8 @@ public sealed class CameraVideoTarget : VideoTarget
 public sealed class RenderTextureVideoTarget : VideoTarget
 {
     [Authored] private RenderTexture? _texture = null;
-    private Vector2? _originalSize;                          // original size of the texture, into which each video is fitted; null before the first video
+    // Original size of the texture, into which each video is fitted; null before the first video.
+    private Vector2? _originalSize;
 
     public override VideoRenderMode RenderMode => VideoRenderMode.RenderTexture;
     public RenderTexture? TargetTexture { get => _texture; set => SetTargetTexture(value); }
@@ -53,11 +56,13 @@ public sealed class RenderTextureVideoTarget : VideoTarget
 
     protected override void OnDestroyed() => RestoreSize();
 
-    protected override Vector2 GetTargetSize() => _texture == null ? Vector2.Zero : _originalSize ??= new(_texture.Width, _texture.Height);
+    protected override Vector2 GetTargetSize() =>
+        _texture == null ? Vector2.Zero : _originalSize ??= new(_texture.Width, _texture.Height);
 
     protected override void SetScaledSize(Vector2 size)
     {
-        if (_texture != null && (_texture.Width, _texture.Height) != ((int)size.X, (int)size.Y)) _texture.Resize((int)size.X, (int)size.Y);
+        if (_texture != null && (_texture.Width, _texture.Height) != ((int)size.X, (int)size.Y))
+            _texture.Resize((int)size.X, (int)size.Y);
     }
 
     private void RestoreSize()

@@ -73,7 +73,8 @@ public class VideoPlayerView : View
             player.ErrorReceived -= OnErrorReceived;
         }
         AudioPause.Release(this);
-        DisableScreenTimeout(Objects.FindActive<VideoPlayerView>().Any(view => view != this));          // the monitor must stay on if the view of the next video is already open
+        // The monitor must stay on if the view of the next video is already open.
+        DisableScreenTimeout(Objects.FindActive<VideoPlayerView>().Any(view => view != this));
     }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
@@ -81,10 +82,12 @@ public class VideoPlayerView : View
         base.OnViewLoaded(parameters);
         if (parameters is not null && Player is { } player)
         {
-            if (parameters.GetValueOrDefault(FlowParameterKeys.Callbacks) is VideoPlayerCallbacks callbacks) Subscribe(player, callbacks);
+            if (parameters.GetValueOrDefault(FlowParameterKeys.Callbacks) is VideoPlayerCallbacks callbacks)
+                Subscribe(player, callbacks);
             player.ErrorReceived += OnErrorReceived;          // added last, so that the caller's handlers run first
         }
-        if (parameters?.TryGetValue(FlowParameterKeys.Resource, out var resource) == true) Resource = resource as VideoResource;
+        if (parameters?.TryGetValue(FlowParameterKeys.Resource, out var resource) == true)
+            Resource = resource as VideoResource;
         if (_playOnViewLoaded) Play(Resource);
     }
 
@@ -153,7 +156,8 @@ public class VideoPlayerView : View
     private void PauseOtherSounds()
     {
         if (Player is not { IsAudible: true } player) return;
-        player.AudioSource?.Group = null;                    // AudioPause does not pause sounds without a group; pausing the video's own sound would also stop its image
+        // AudioPause does not pause sounds without a group; pausing the video's own sound would also stop its image.
+        player.AudioSource?.Group = null;
         AudioPause.Request(this, Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Others);
     }
 
@@ -182,7 +186,8 @@ public class VideoPlayerView : View
 
     public virtual void Close()
     {
-        AudioPause.Release(this);                                 // resumes the paused sounds before the next view opens, because that view may start its own music
+        // Resumes the paused sounds before the next view opens, because that view may start its own music.
+        AudioPause.Release(this);
         if (FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView == null) return;
         CloseView(null);
         StartTask(CloseUnlessNavigated());
@@ -194,13 +199,15 @@ public class VideoPlayerView : View
         // Wait for a frame first, because the callbacks that may open another view are called after the handlers of
         // this view.
         do yield return null;
-        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);               // also waits while another view, such as a dialog, covers this one
+        // Also waits while another view, such as a dialog, covers this one.
+        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
     }
 
     // ---- Setup ----
 
-    public static Camera? GetCamera(Camera? camera) => camera != null ? camera : CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+    public static Camera? GetCamera(Camera? camera) =>
+        camera != null ? camera : CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
 
     public static void ConfigureControls(VideoPlayerControls? controls, VideoResource? resource)
     {
@@ -228,7 +235,8 @@ public class VideoPlayerView : View
         controls.IsSkipButtonEnabled = resource.IsSkippable && IsFlagSet(resource.UIControlsMask, VideoResourceControlFlags.SkipButton);
     }
 
-    public static bool IsFlagSet(VideoResourceControlFlags mask, VideoResourceControlFlags flag) => (mask & flag) == flag;
+    public static bool IsFlagSet(VideoResourceControlFlags mask, VideoResourceControlFlags flag) =>
+        (mask & flag) == flag;
 
     // ---- Seeking ----
 

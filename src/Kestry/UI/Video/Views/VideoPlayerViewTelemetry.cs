@@ -23,11 +23,15 @@ public static class VideoPlayerViewTelemetry
         public const string NotSkipped = "not skipped", Skipped = "skipped";
     }
 
-    public static void OnPlaybackStarted(string fileName) => Log(fileName, EventNames.KestryIntroStarted, EventNames.GameIntroStarted, null);
-    public static void OnPlaybackCompleted(string fileName) => Log(fileName, EventNames.KestryIntroCompleted, EventNames.GameIntroCompleted, ResultParameterValues.NotSkipped);
-    public static void OnPlaybackSkipped(string fileName) => Log(fileName, EventNames.KestryIntroCompleted, EventNames.GameIntroCompleted, ResultParameterValues.Skipped);
+    public static void OnPlaybackStarted(string fileName) =>
+        Log(fileName, EventNames.KestryIntroStarted, EventNames.GameIntroStarted, null);
+    public static void OnPlaybackCompleted(string fileName) =>
+        Log(fileName, EventNames.KestryIntroCompleted, EventNames.GameIntroCompleted, ResultParameterValues.NotSkipped);
+    public static void OnPlaybackSkipped(string fileName) =>
+        Log(fileName, EventNames.KestryIntroCompleted, EventNames.GameIntroCompleted, ResultParameterValues.Skipped);
 
-    public static void LogTelemetryEvent(string name, string? result) => KestryTelemetry.LogEvent(name, result is null ? null : new() { ["result"] = result });
+    public static void LogTelemetryEvent(string name, string? result) =>
+        KestryTelemetry.LogEvent(name, result is null ? null : new() { ["result"] = result });
 
     private static void Log(string fileName, string kestryEvent, string gameEvent, string? result)
     {

@@ -25,7 +25,8 @@ public class VideoView : View
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         base.OnViewLoaded(parameters);
-        if (GetParameter(FlowParameterKeys.FlowActionOnClosed) is { } action) FlowActionOnClosed = action.ToString() ?? "";
+        if (GetParameter(FlowParameterKeys.FlowActionOnClosed) is { } action)
+            FlowActionOnClosed = action.ToString() ?? "";
         if (Resource is { GLClearOnLoad: true } resource) ClearRenderBuffer(true, true, resource.ClearOnLoadColor);
     }
 

@@ -18,7 +18,8 @@ public class FlowButtonEffect : KUIButtonEffect
     protected override void OnButtonReleased(IKUIButton button)
     {
         base.OnButtonReleased(button);
-        if (Action.Length == 0) Log.WarnOnce($"{Name}: the FlowButtonEffect has no \"_action\", so the button opens nothing");
+        if (Action.Length == 0)
+            Log.WarnOnce($"{Name}: the FlowButtonEffect has no \"_action\", so the button opens nothing");
         // The remote configuration may name an action that does not exist. The button then triggers its own action.
         TriggerFlowAction(!FlowManager.IsInstanceNull && FlowManager.Instance.HasAction(Action) ? Action : _action, Parameters);
     }
@@ -29,7 +30,8 @@ public class FlowButtonEffect : KUIButtonEffect
         if (configuration.ButtonEffectsSettings.TryGetValue(ConfigID, out var settings) && settings.FlowAction.Length > 0) _remoteAction = settings.FlowAction;
     }
 
-    public static void TriggerFlowAction(string? action, SerializeableKeyValuePair[]? parameters) => DialogBuilder.TriggerFlowAction(action, ToDictionary(parameters));
+    public static void TriggerFlowAction(string? action, SerializeableKeyValuePair[]? parameters) =>
+        DialogBuilder.TriggerFlowAction(action, ToDictionary(parameters));
 
     /// <summary>Returns null if there are no parameters.</summary>
     /// <remarks>If a key occurs more than once, its last value is used.</remarks>

@@ -4,7 +4,8 @@ namespace Kestry.UI;
 /// <remarks>Belongs on the same object as the button.</remarks>
 public abstract class KUIButtonEffect : Component
 {
-    [Authored] public string ConfigID = "";                  // the remote configuration can change the settings of all effects with the same ID
+    // The remote configuration can change the settings of all effects with the same ID.
+    [Authored] public string ConfigID = "";
 
     protected IKUIButton? Button { get; private set; }
 

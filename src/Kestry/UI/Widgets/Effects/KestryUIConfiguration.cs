@@ -23,6 +23,7 @@ public class KestryUIConfiguration : FilterableConfiguration
         if (!document.Values.ContainsKey(ButtonEffects)) return;
         ButtonEffectsSettings.Clear();
         foreach (DictionaryEntry entry in document.Values[ButtonEffects] as Hashtable ?? [])
-            if (entry.Key is string { Length: > 0 } id) ButtonEffectsSettings.Add(id, new ButtonEffectsSettings(entry.Value as Hashtable));
+            if (entry.Key is string { Length: > 0 } id)
+                ButtonEffectsSettings.Add(id, new ButtonEffectsSettings(entry.Value as Hashtable));
     }
 }

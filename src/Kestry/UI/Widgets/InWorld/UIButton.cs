@@ -68,7 +68,8 @@ public class UIButton : BaseTouchable, IButton
     public TouchHandler? TouchHandler => ButtonCtrl?.TouchHandler;
     /// <summary>While observers are being notified: what has happened to the button.</summary>
     /// <remarks>Otherwise, <see cref="ButtonComponentState.ButtonIdle"/>.</remarks>
-    public ButtonComponentState ButtonComponentState => ButtonCtrl?.CurrentButtonState ?? ButtonComponentState.ButtonIdle;
+    public ButtonComponentState ButtonComponentState =>
+        ButtonCtrl?.CurrentButtonState ?? ButtonComponentState.ButtonIdle;
 
     /// <summary>Disabling the button also cancels the touches on it.</summary>
     [Authored]
@@ -113,7 +114,8 @@ public class UIButton : BaseTouchable, IButton
     {
         // The colliders of a UI element only receive touches, so they become triggers. Those of a prop stay solid, so
         // that other objects can lie on it.
-        if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI")) BaseTouchComponent.MakeCollidersTriggers(Object);
+        if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI"))
+            BaseTouchComponent.MakeCollidersTriggers(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
         ButtonCtrl.RegisterTouchComponent(_touchPriority);
         (ButtonCtrl.TouchHandler.SwallowsTouches, ButtonCtrl.TouchHandler.HandleMultipleTouch, ButtonCtrl.TouchHandler.ShouldCancelPreviousTouches) = (SwallowsTouches, UseMultiTouches, CancelPreviousTouches);
@@ -192,7 +194,8 @@ public class UIButton : BaseTouchable, IButton
         if (!IsActive || !IsEnabled) return false;
         SetState(ButtonComponentState.ButtonDown, BaseTouchableState.IsActive);
         SwitchSprite(ButtonDownSpriteName);
-        if (!_isIconDown) PlaySound(ButtonDownSFX);          // OnButtonDown is also called when the touch moves, which must not repeat the sound
+        // OnButtonDown is also called when the touch moves, which must not repeat the sound.
+        if (!_isIconDown) PlaySound(ButtonDownSFX);
         MoveIcon(isDown: true);
         Guard.CallEach(ButtonDownResponse, static handler => handler());
         NotifyObservers(null);
@@ -261,20 +264,28 @@ public class UIButton : BaseTouchable, IButton
 
     // Observers can pass the arguments of OnNotify to these methods, to find out what has happened to this button.
 
-    public bool IsFired(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonFire;
-    public bool IsDown(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonDown;
-    public bool IsUp(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonUp;
-    public bool IsCanceled(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonCancel;
+    public bool IsFired(ISubject subject, object? args) =>
+        ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonFire;
+    public bool IsDown(ISubject subject, object? args) =>
+        ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonDown;
+    public bool IsUp(ISubject subject, object? args) =>
+        ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonUp;
+    public bool IsCanceled(ISubject subject, object? args) =>
+        ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonCancel;
 }
 
 /// <summary>The same methods as in <see cref="UIButton"/>, for a button that may be null.</summary>
 /// <remarks>In that case, they return false.</remarks>
 public static class UIButtonExtensions
 {
-    public static bool IsFired(this UIButton? button, ISubject subject, object? args) => button?.IsFired(subject, args) == true;
-    public static bool IsDown(this UIButton? button, ISubject subject, object? args) => button?.IsDown(subject, args) == true;
-    public static bool IsUp(this UIButton? button, ISubject subject, object? args) => button?.IsUp(subject, args) == true;
-    public static bool IsCanceled(this UIButton? button, ISubject subject, object? args) => button?.IsCanceled(subject, args) == true;
+    public static bool IsFired(this UIButton? button, ISubject subject, object? args) =>
+        button?.IsFired(subject, args) == true;
+    public static bool IsDown(this UIButton? button, ISubject subject, object? args) =>
+        button?.IsDown(subject, args) == true;
+    public static bool IsUp(this UIButton? button, ISubject subject, object? args) =>
+        button?.IsUp(subject, args) == true;
+    public static bool IsCanceled(this UIButton? button, ISubject subject, object? args) =>
+        button?.IsCanceled(subject, args) == true;
 }
 
 /// <summary>Triggers a flow action when it is pressed, for example to open another view.</summary>

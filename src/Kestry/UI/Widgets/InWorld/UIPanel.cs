@@ -133,7 +133,8 @@ public class UIPanel : Observer
     private void Slide(float duration, bool canPause, bool useUnscaledTime)
     {
         StopAnimation();
-        if (CurrentAnimation != null) return;                // a completion handler has already started to move the panel again
+        // A completion handler has already started to move the panel again.
+        if (CurrentAnimation != null) return;
         if (duration <= 0)
         {
             CurrentPosition = TargetPosition;
@@ -155,7 +156,9 @@ public class UIPanel : Observer
 
     protected virtual void InterpolationCompleteDelegate(SceneObject animatedObj)
     {
-        if (CurrentAnimation != null) CurrentPosition = TargetPosition; // the slide has reached its end; set the position again, because the target may have moved when the window was resized
+        // The slide has reached its end; set the position again, because the target may have moved when the window was
+        // resized.
+        if (CurrentAnimation != null) CurrentPosition = TargetPosition;
         CurrentAnimation = null;
         Guard.CallEach(PanelAnimationComplete, handler => handler(IsHidden));
     }

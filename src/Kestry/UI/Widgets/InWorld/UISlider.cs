@@ -97,7 +97,8 @@ public class UISlider : SubjectObserver, ITouchable
     {
         if (TouchableComponent?.TouchHandler.PointUnder(touch) is not { } point) return;
         var localPoint = Transform.ToLocal(point);
-        var (offset, range) = (localPoint - MinLocalPosition, MaxLocalPosition - MinLocalPosition);      // the range is negative if the maximum is on the left, or at the bottom
+        // The range is negative if the maximum is on the left, or at the bottom.
+        var (offset, range) = (localPoint - MinLocalPosition, MaxLocalPosition - MinLocalPosition);
         SetRatio(IsHorizontal ? offset.X / range.X : offset.Y / range.Y);
     }
 }

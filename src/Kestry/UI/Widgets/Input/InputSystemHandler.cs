@@ -25,7 +25,8 @@ public static class InputSystemHandler
 
     public static string? CurrentSystemId => s_idStack.TryPeek(out var id) ? id : null;
 
-    private static IInputSystemController? Current => CurrentSystemId is { } id ? s_registeredInputSystems.GetValueOrDefault(id) : null;
+    private static IInputSystemController? Current =>
+        CurrentSystemId is { } id ? s_registeredInputSystems.GetValueOrDefault(id) : null;
 
     // ---- Registration ----
 
@@ -59,7 +60,8 @@ public static class InputSystemHandler
     /// <remarks>If a different controller is registered under the same ID, that one stays registered.</remarks>
     public static void DeregisterSystem(IInputSystemController controller)
     {
-        if (ReferenceEquals(s_registeredInputSystems.GetValueOrDefault(controller.Id), controller)) DeregisterSystem(controller.Id);
+        if (ReferenceEquals(s_registeredInputSystems.GetValueOrDefault(controller.Id), controller))
+            DeregisterSystem(controller.Id);
     }
 
     public static void DeregisterSystem(string id)

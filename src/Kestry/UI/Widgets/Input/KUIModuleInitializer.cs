@@ -24,7 +24,8 @@ public sealed class KUIModuleInitializer : ModuleInitializer<KUIModuleSettings>
             instance.Name = template.Name;
             instance.KeepAcrossScenes();
             _defaultEventSystemController = instance.Get<IInputSystemController>();
-            if (_defaultEventSystemController is not null) InputSystemHandler.RegisterDefaultSystem(_defaultEventSystemController);
+            if (_defaultEventSystemController is not null)
+                InputSystemHandler.RegisterDefaultSystem(_defaultEventSystemController);
         }
         OnSuccess();
     }
