@@ -22,5 +22,6 @@ public sealed class CallBaseViewMethodAnalyzer() : ProjectAnalyzer(new("KES0003"
             context.ReportDiagnostic(CreateDiagnostic(method.Locations[0], method.Name));
     }
 
-    private static bool IsView(INamedTypeSymbol? type) => type is not null && (type is { Name: "View", ContainingNamespace.Name: "Flow" } || IsView(type.BaseType));
+    private static bool IsView(INamedTypeSymbol? type) =>
+        type is not null && (type is { Name: "View", ContainingNamespace.Name: "Flow" } || IsView(type.BaseType));
 }

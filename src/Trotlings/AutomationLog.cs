@@ -82,7 +82,8 @@ internal sealed class AutomationLog
 
     private void AnswerQuestions()
     {
-        while (Console.In.ReadLine() is { } question) FrameLoop.Post(() => Console.Out.WriteLine($"{question}: {Answer(question) ?? "nowhere"}"));
+        while (Console.In.ReadLine() is { } question)
+            FrameLoop.Post(() => Console.Out.WriteLine($"{question}: {Answer(question) ?? "nowhere"}"));
     }
 
     private string? Answer(string question) => question.Split(' ', 2) switch

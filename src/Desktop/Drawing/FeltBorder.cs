@@ -14,7 +14,8 @@ internal sealed class FeltBorder
     public Texture Around(Rect area, Vector2 window)
     {
         var (width, height) = ((int)window.X, (int)window.Y);
-        if (texture is { IsGone: false } && (texture.Width, texture.Height) == (width, height) && area == lastArea) return texture;
+        if (texture is { IsGone: false } && (texture.Width, texture.Height) == (width, height) && area == lastArea)
+            return texture;
         lastArea = area;
         Objects.DestroyNow(texture);
         texture = new Texture(width, height);

@@ -29,7 +29,8 @@ public static class SoundDecoder
             {
                 while (samples.Length > 0 && decoder.Read(buffer, 0, Math.Min(buffer.Length, samples.Length)) is > 0 and var count)
                 {
-                    for (int i = 0; i < count; i++) samples[i] = (short)Math.Clamp(MathF.Round(buffer[i] * 32768), short.MinValue, short.MaxValue);
+                    for (int i = 0; i < count; i++)
+                        samples[i] = (short)Math.Clamp(MathF.Round(buffer[i] * 32768), short.MinValue, short.MaxValue);
                     samples = samples[count..];
                 }
             }

@@ -12,8 +12,10 @@ internal static class Browser
     /// <summary>Throws an exception if the operating system reports that it can't open the address.</summary>
     public static void Open(Uri address)
     {
-        if (OperatingSystem.IsLinux() && !IsPortalResponding) Process.Start("xdg-open", [address.AbsoluteUri]).Dispose();
-        else if (!SDL_OpenURL(address.AbsoluteUri)) throw new IOException(SDL_GetError());
+        if (OperatingSystem.IsLinux() && !IsPortalResponding)
+            Process.Start("xdg-open", [address.AbsoluteUri]).Dispose();
+        else if (!SDL_OpenURL(address.AbsoluteUri))
+            throw new IOException(SDL_GetError());
     }
 
     /// <summary>

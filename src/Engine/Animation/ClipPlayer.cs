@@ -43,7 +43,8 @@ public sealed class ClipPlayer : Component
     {
         if (State(name) is not { } state)
         {
-            if (name.Length > 0) Log.WarnOnce($"ClipPlayer \"{Name}\" has no clip \"{name}\" to play{Spelling.Hint(name, AvailableClips.Select(static clip => clip.Name))}; the call has no effect");
+            if (name.Length > 0)
+                Log.WarnOnce($"ClipPlayer \"{Name}\" has no clip \"{name}\" to play{Spelling.Hint(name, AvailableClips.Select(static clip => clip.Name))}; the call has no effect");
             return;
         }
         playing = state;

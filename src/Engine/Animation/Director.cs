@@ -108,8 +108,10 @@ public sealed class Director : Component
         {
             foreach (var call in track.Calls) calls.Add((call, track));
             var target = Target(track);
-            if (!bound.ContainsKey(track) && !bindings.ContainsKey(track.Stream)) Log.WarnOnce($"Director \"{Name}\" has no object for the stream \"{track.Stream}\" of \"{asset.Name}\"{Spelling.Hint(track.Stream, bindings.Keys)}; the stream is skipped");
-            if (!IsMissing(target) && ObjectOf(target) is { } controlled) players.Add(new(controlled, track, asset.Length));
+            if (!bound.ContainsKey(track) && !bindings.ContainsKey(track.Stream))
+                Log.WarnOnce($"Director \"{Name}\" has no object for the stream \"{track.Stream}\" of \"{asset.Name}\"{Spelling.Hint(track.Stream, bindings.Keys)}; the stream is skipped");
+            if (!IsMissing(target) && ObjectOf(target) is { } controlled)
+                players.Add(new(controlled, track, asset.Length));
         }
         var ordered = calls.OrderBy(static entry => entry.Call.Time).ToArray();
         calls.Clear();

@@ -47,7 +47,8 @@ internal static class NamedCall
         return true;
     }
 
-    private static Match? Find(Type type, string method, object? argument) => cache.GetOrAdd(new(type, method, argument?.GetType()), static key =>
+    private static Match? Find(Type type, string method, object? argument) =>
+        cache.GetOrAdd(new(type, method, argument?.GetType()), static key =>
     {
         for (var t = key.Type; t is not null && t != typeof(Component); t = t.BaseType)
             foreach (var candidate in t.GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))

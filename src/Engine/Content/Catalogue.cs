@@ -57,7 +57,8 @@ internal static class Catalogue
     public static string GuidOf(string path)
     {
         foreach (var (key, locations) in Entries)
-            if (locations is [{ Bundle: null } only] && only.InternalId == path && Guid.TryParseExact(key, "N", out _)) return key;
+            if (locations is [{ Bundle: null } only] && only.InternalId == path && Guid.TryParseExact(key, "N", out _))
+                return key;
         return MakeGuid(path);
     }
 

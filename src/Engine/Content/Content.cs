@@ -103,7 +103,8 @@ public static class Content
     public static Handle<SceneObject> Instantiate(object key, Transform? parent = null, bool inParentSpace = true) =>
         Instantiate(key, parent, template => Objects.Copy(template, parent, keepWorld: !inParentSpace));
 
-    public static Handle<SceneObject> Instantiate(object key, Vector3 position, Quaternion rotation, Transform? parent = null) =>
+    public static Handle<SceneObject> Instantiate(
+        object key, Vector3 position, Quaternion rotation, Transform? parent = null) =>
         Instantiate(key, parent, template => Objects.Copy(template, position, rotation, parent));
 
     private static Handle<SceneObject> Instantiate(object key, Transform? parent, Func<SceneObject, SceneObject> copy)
@@ -155,7 +156,8 @@ public static class Content
     /// If false, the scene is only read, and waits for <see cref="SceneInstance.Activate"/>.
     /// </param>
     /// <param name="priority">Waiting files with a higher priority are read first.</param>
-    public static Handle<SceneInstance> LoadScene(object key, LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0)
+    public static Handle<SceneInstance> LoadScene(
+        object key, LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0)
     {
         // Bundles are only fetched for assets, not for scenes.
         if (Find(key) is not { Bundle: null } location) return Unknown<SceneInstance>(key);

@@ -244,7 +244,8 @@ public static class Files
         var program = AppContext.BaseDirectory;
         if (ArePacked) return Path.GetFullPath(Path.Combine(program, OperatingSystem.IsMacOS() ? "../Resources/content" : "content"));
         var folder = program;
-        while (folder is not null && !Directory.Exists(Path.Combine(folder, "content"))) folder = Path.GetDirectoryName(folder);
+        while (folder is not null && !Directory.Exists(Path.Combine(folder, "content")))
+            folder = Path.GetDirectoryName(folder);
         return Path.Combine(folder ?? program, "content");
     }
 }

@@ -156,5 +156,7 @@ public static class InstanceHandles
     /// Calls a method when the new copy of a template is ready, and passes a component of this copy. If the copy has no
     /// such component, this is logged like any failure.
     /// </summary>
-    public static Handle<SceneObject> WhenLoaded<T>(this Handle<SceneObject> handle, Action<T> callback) where T : class => handle.WhenLoaded(made => callback(made.Need<T>()));
+    public static Handle<SceneObject> WhenLoaded<T>(this Handle<SceneObject> handle, Action<T> callback)
+        where T : class =>
+        handle.WhenLoaded(made => callback(made.Need<T>()));
 }

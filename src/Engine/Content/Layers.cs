@@ -56,10 +56,14 @@ public static class Layers
                 foreach (var entry in document.RootElement.EnumerateObject())
                 {
                     var (name, layer) = (entry.Name, entry.Value.GetInt32());
-                    if (layer is < 0 or > 31) Log.Error($"{file}: {name}: layer {layer} is not between 0 and 31");
-                    else if (read[layer] is { } taken && taken != name) Log.Error($"{file}: {name}: layer {layer} is already called \"{taken}\"{(definedIn[layer] is { } other ? $" in {other}" : "")}");
-                    else if (Array.IndexOf(read, name) is >= 0 and var second && second != layer) Log.Error($"{file}: {name} is already layer {second}{(definedIn[second] is { } other2 ? $" in {other2}" : "")}");
-                    else (read[layer], definedIn[layer]) = (name, file);
+                    if (layer is < 0 or > 31)
+                        Log.Error($"{file}: {name}: layer {layer} is not between 0 and 31");
+                    else if (read[layer] is { } taken && taken != name)
+                        Log.Error($"{file}: {name}: layer {layer} is already called \"{taken}\"{(definedIn[layer] is { } other ? $" in {other}" : "")}");
+                    else if (Array.IndexOf(read, name) is >= 0 and var second && second != layer)
+                        Log.Error($"{file}: {name} is already layer {second}{(definedIn[second] is { } other2 ? $" in {other2}" : "")}");
+                    else
+                        (read[layer], definedIn[layer]) = (name, file);
                 }
             }
             catch (Exception e) when (e is JsonException or InvalidOperationException or FormatException)

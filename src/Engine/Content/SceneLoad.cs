@@ -34,7 +34,13 @@ public sealed class SceneLoad : Operation
     /// <param name="isReadNow">
     /// If true, the constructor blocks until the file has been read, so that the scene is loaded in the next frame.
     /// </param>
-    internal SceneLoad(ContentResolver home, string nameOrIndex, LoadMode mode, bool activate, int priority = 0, bool isReadNow = false)
+    internal SceneLoad(
+        ContentResolver home,
+        string nameOrIndex,
+        LoadMode mode,
+        bool activate,
+        int priority = 0,
+        bool isReadNow = false)
     {
         this.mode = mode;
         BecomesActive = mode == LoadMode.Single;

@@ -19,7 +19,8 @@ public static class Spelling
             // Also suggest paths that end in the written name, such as "Models/Hut" for "Hut".
             bool isEnd = name.EndsWith(end, StringComparison.OrdinalIgnoreCase);
             int distance = isEnd ? 0 : EditDistance(written[start..], name[start..], maxDistance);
-            if (distance <= maxDistance && distance < smallestDistance && !HasOtherNumber(written, name)) (nearest, smallestDistance) = (name, distance);
+            if (distance <= maxDistance && distance < smallestDistance && !HasOtherNumber(written, name))
+                (nearest, smallestDistance) = (name, distance);
         }
         return nearest is null ? "" : $" (is \"{nearest}\" meant?)";
     }

@@ -70,7 +70,8 @@ public static class App
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                if (deviceId is null) Log.Error($"{(deviceIdError = (IOException)e).Message}; data signed with the device ID can neither be read nor saved until the next start");
+                if (deviceId is null)
+                    Log.Error($"{(deviceIdError = (IOException)e).Message}; data signed with the device ID can neither be read nor saved until the next start");
             }
             return deviceId ??= Guid.NewGuid().ToString("N");
         }
@@ -348,7 +349,8 @@ public static class App
         if (paused) Scribe.Gather();
     }
 
-    private static void CallEach(Func<ComponentKind, bool> isHandledBy, Action<Component> callback, bool newestFirst = false)
+    private static void CallEach(
+        Func<ComponentKind, bool> isHandledBy, Action<Component> callback, bool newestFirst = false)
     {
         var components = Objects.FindActive<Component>().Where(c => c.IsOn && isHandledBy(c.Kind)).OrderBy(c => newestFirst ? -c.Id : c.Id);
         foreach (var component in components.ToArray())

@@ -32,7 +32,8 @@ public static class Preferences
 
     public static void Set(string key, object value)
     {
-        if (value is not (int or float or string)) throw new ArgumentException($"Preference \"{key}\" must be an int, a float or a string, not a {value.GetType().Name}.");
+        if (value is not (int or float or string))
+            throw new ArgumentException($"Preference \"{key}\" must be an int, a float or a string, not a {value.GetType().Name}.");
         if (Values.TryGetValue(key, out var old) && old.Equals(value)) return;
         Values[key] = value;
         HaveChanged = true;
@@ -109,7 +110,8 @@ public static class Preferences
             using var document = JsonDocument.Parse(bytes, Blueprint.Options);
             var read = new Dictionary<string, object>();
             foreach (var (name, _, parse) in sections)
-                foreach (var entry in document.RootElement.GetProperty(name).EnumerateObject()) read[entry.Name] = parse(entry.Value);
+                foreach (var entry in document.RootElement.GetProperty(name).EnumerateObject())
+                    read[entry.Name] = parse(entry.Value);
             return read;
         }
         catch (Exception e) when (e is JsonException or KeyNotFoundException or InvalidOperationException or FormatException)

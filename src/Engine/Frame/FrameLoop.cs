@@ -211,9 +211,12 @@ public static class FrameLoop
         while (!isMet())
         {
             if (WaitsForWork) WaitForAll();
-            if (posted.TryDequeue(out var call) || TakeFinished(out call)) Guard.Run(call);
-            else if (FirstUnderWay() is { } work) WaitFor(work);
-            else if (posted.IsEmpty && finished.Count == 0) throw new InvalidOperationException("Cannot wait for a result: no background work is running.");
+            if (posted.TryDequeue(out var call) || TakeFinished(out call))
+                Guard.Run(call);
+            else if (FirstUnderWay() is { } work)
+                WaitFor(work);
+            else if (posted.IsEmpty && finished.Count == 0)
+                throw new InvalidOperationException("Cannot wait for a result: no background work is running.");
         }
     }
 
@@ -278,8 +281,10 @@ public static class FrameLoop
         public override void Post(SendOrPostCallback call, object? state) => FrameLoop.Post(() => call(state));
         public override void Send(SendOrPostCallback call, object? state)
         {
-            if (IsMainThread) call(state);
-            else throw new NotSupportedException("Blocking calls to the main thread are not supported. Use Post instead.");
+            if (IsMainThread)
+                call(state);
+            else
+                throw new NotSupportedException("Blocking calls to the main thread are not supported. Use Post instead.");
         }
     }
 }

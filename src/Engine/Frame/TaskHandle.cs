@@ -70,7 +70,8 @@ public sealed class TaskHandle : IWait
                 else if (current.Current is IEnumerator nested) enumerators.Push(nested);
                 else if (current.Current is not IWait wait)
                 {
-                    if (current.Current is { } other) Log.WarnOnce($"{Description} cannot wait for a {other.GetType().Name} and continues in the next frame: see {nameof(Wait)} for what it can yield");
+                    if (current.Current is { } other)
+                        Log.WarnOnce($"{Description} cannot wait for a {other.GetType().Name} and continues in the next frame: see {nameof(Wait)} for what it can yield");
                     break;
                 }
                 else if (ReferenceEquals(wait, Wait.EndOfFrame) || wait.KeepsWaiting)

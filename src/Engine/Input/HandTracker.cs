@@ -213,9 +213,12 @@ internal sealed partial class HandTracker
             return;
         }
         var added = new Hand(finger) { IsGripping = GripsTablet(finger) };
-        if (hands.Exists(hand => hand.IsResting && hand.IsBeside(finger, FingerDistance))) added.State = HandState.Waiting;
-        else if (added.IsGripping && !IsOnObject(finger.Position)) added.State = HandState.Inactive;
-        else Begin(added, finger, finger.Position);
+        if (hands.Exists(hand => hand.IsResting && hand.IsBeside(finger, FingerDistance)))
+            added.State = HandState.Waiting;
+        else if (added.IsGripping && !IsOnObject(finger.Position))
+            added.State = HandState.Inactive;
+        else
+            Begin(added, finger, finger.Position);
         hands.Add(added);
     }
 

@@ -7,7 +7,8 @@ public enum TouchPhase { Began, Moved, Stationary, Ended, Canceled }
 /// <param name="TapCount">
 /// The number of this tap in a series of quick taps at the same position. The first tap has number 1.
 /// </param>
-public readonly record struct Touch(int Id, Vector2 Position, Vector2 Delta, float DeltaTime, int TapCount, TouchPhase Phase)
+public readonly record struct Touch(
+    int Id, Vector2 Position, Vector2 Delta, float DeltaTime, int TapCount, TouchPhase Phase)
 {
     /// <summary>True if several fingers of a hand have touched the screen together. They are a single touch.</summary>
     public bool IsWholeHand { get; init; }
@@ -140,7 +141,8 @@ public static class Input
         MousePosition = Devices.MousePosition;
         Scroll = Devices.TakeScroll();
         TypedText = Devices.TakeText();
-        for (int i = 0; i < buttons.Length; i++) (previousButtons[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
+        for (int i = 0; i < buttons.Length; i++)
+            (previousButtons[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
         // Small children press any button, and a tap on a touch pad with two fingers is a right click.
         buttons[0] |= buttons[1] || buttons[2];
         (IsMouseCanceled, Devices.HasLostMouse) = (Devices.HasLostMouse, false);
@@ -169,8 +171,10 @@ public static class Input
         {
             var previous = touches[i];
             TouchPhase phase;
-            if (hands.Touches.TryGetValue(previous.Id, out var position)) phase = position == previous.Position ? TouchPhase.Stationary : TouchPhase.Moved;
-            else (position, phase) = hands.EndedTouches[previous.Id];
+            if (hands.Touches.TryGetValue(previous.Id, out var position))
+                phase = position == previous.Position ? TouchPhase.Stationary : TouchPhase.Moved;
+            else
+                (position, phase) = hands.EndedTouches[previous.Id];
             TapSeries.Follow(previous.Id, position, isLifted: phase is TouchPhase.Ended or TouchPhase.Canceled);
             touches[i] = previous with { Position = position, Delta = position - previous.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase, IsWholeHand = previous.IsWholeHand || hands.IsWholeHand(previous.Id) };
         }

@@ -27,7 +27,8 @@ internal sealed class Batch
     {
         get
         {
-            if (Material is not null && Texture is not null && ReferenceEquals(Material.MainTexture, Texture)) return Material;
+            if (Material is not null && Texture is not null && ReferenceEquals(Material.MainTexture, Texture))
+                return Material;
             // Another batch can use the same custom material with a different texture. So each batch draws with its own
             // copy.
             if (copy is null || !ReferenceEquals(original, Material) || Material is not null && Material.Version != originalVersion)

@@ -201,9 +201,11 @@ internal sealed class CanvasBatcher(Canvas canvas)
     private static void Append(VertexList mesh, in Matrix4x4 toCanvas, VertexList into)
     {
         int first = into.Count;
-        foreach (ref readonly var vertex in mesh.Vertices) into.Add(vertex with { Position = Vector3.Transform(vertex.Position, toCanvas) });
+        foreach (ref readonly var vertex in mesh.Vertices)
+            into.Add(vertex with { Position = Vector3.Transform(vertex.Position, toCanvas) });
         var triangles = mesh.Triangles;
-        for (int i = 0; i < triangles.Length; i += 3) into.AddTriangle(first + triangles[i], first + triangles[i + 1], first + triangles[i + 2]);
+        for (int i = 0; i < triangles.Length; i += 3)
+            into.AddTriangle(first + triangles[i], first + triangles[i + 1], first + triangles[i + 2]);
     }
 
     private static void ApplyTint(Span<Vertex> vertices, Color tint)

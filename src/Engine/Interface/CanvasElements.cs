@@ -49,7 +49,8 @@ public static class CanvasElements
         public void Call(Action<ICanvasElement> callback)
         {
             for (int i = 0; i < current.Count; i++)
-                if (current[i] is { } element && !EngineObject.IsMissing(element)) Guard.Run(callback, element, element);
+                if (current[i] is { } element && !EngineObject.IsMissing(element))
+                    Guard.Run(callback, element, element);
         }
 
         public void End() => current.Clear();

@@ -93,13 +93,15 @@ public sealed class NavigationMesh : Component
     /// True if the only path leads through obstacles that can be pushed aside. The method then returns
     /// <see cref="PathStatus.Partial"/>.
     /// </param>
-    internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBlocked)
+    internal PathStatus FindPath(
+        Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBlocked)
     {
         corners.Clear();
         var currentGround = Ground;
         var status = (openGround ??= new(currentGround, WalkerRadius, isPushing: false)).FindPath(from.ToGround(), to.ToGround(), areas, reach, corners2D, out var unreachableGoal);
         isBlocked = unreachableGoal is { } goal && (pushThroughGround ??= new(currentGround, WalkerRadius, isPushing: true)).FindPath(from.ToGround(), goal, areas, reach, pushThroughCorners, out _) == PathStatus.Complete;
-        foreach (var corner in isBlocked ? pushThroughCorners : corners2D) corners.Add(Navigation.LiftOverGaps(corner, this, out _));
+        foreach (var corner in isBlocked ? pushThroughCorners : corners2D)
+            corners.Add(Navigation.LiftOverGaps(corner, this, out _));
         return isBlocked ? PathStatus.Partial : status;
     }
 

@@ -99,7 +99,8 @@ public sealed class NavigationObstacle : Component
         {
             var before = (box[i] - box[(i + 3) % 4]).Normalized();
             float heading = MathF.Atan2(before.Y, before.X) - MathF.PI / 2;
-            for (int cut = 0; cut < 3; cut++) outline[i * 3 + cut] = box[i] + walkerRadius * Direction(heading + cut * MathF.PI / 4);
+            for (int cut = 0; cut < 3; cut++)
+                outline[i * 3 + cut] = box[i] + walkerRadius * Direction(heading + cut * MathF.PI / 4);
         }
         return new Footprint(outline);
     }

@@ -11,7 +11,8 @@ internal static class Copier
 
     public static T Copy<T>(T original, string expression, Action<SceneObject> enter) where T : EngineObject
     {
-        if (EngineObject.IsMissing(original)) throw new ArgumentNullException(nameof(original), $"Cannot copy {expression.TrimEnd('!')}: it is null or destroyed.");
+        if (EngineObject.IsMissing(original))
+            throw new ArgumentNullException(nameof(original), $"Cannot copy {expression.TrimEnd('!')}: it is null or destroyed.");
         if (original is Asset asset) return (T)(EngineObject)asset.MakeCopy();
         var root = original as SceneObject ?? ((Component)(EngineObject)original).Object;
 
@@ -151,7 +152,8 @@ internal static class Copier
 
     private static void Restore(SceneObject copy)
     {
-        for (int i = 0; i < copy.Components.Count; i++) Guard.Run(copy.Components[i].Kind.HasFieldsRestored, copy.Components[i], static c => c.OnFieldsRestored());
+        for (int i = 0; i < copy.Components.Count; i++)
+            Guard.Run(copy.Components[i].Kind.HasFieldsRestored, copy.Components[i], static c => c.OnFieldsRestored());
         for (int i = 0; i < copy.Transform.ChildCount; i++) Restore(copy.Transform.Child(i).Object);
     }
 }

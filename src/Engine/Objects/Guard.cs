@@ -74,7 +74,8 @@ public static class Guard
 
     /// <summary>Calls a method of each object in a list.</summary>
     /// <remarks>Objects that are added to the list during these calls are not called.</remarks>
-    public static void CallEach<TListener>(IEnumerable<TListener?> listeners, Action<TListener> call) where TListener : class
+    public static void CallEach<TListener>(IEnumerable<TListener?> listeners, Action<TListener> call)
+        where TListener : class
     {
         foreach (var listener in listeners.ToArray())
             if (!EngineObject.IsMissing(listener)) Run(call, listener, listener);

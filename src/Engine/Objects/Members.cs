@@ -136,7 +136,8 @@ internal sealed class Members
     public static bool IsSharedByCopies(Type type) => sharedTypes.GetOrAdd(type, static t =>
     {
         if (t.IsPrimitive || t.IsEnum || t == typeof(string) || typeof(Delegate).IsAssignableFrom(t)) return true;
-        if (t == typeof(EngineObject) || t == typeof(SceneObject) || typeof(Component).IsAssignableFrom(t)) return false;
+        if (t == typeof(EngineObject) || t == typeof(SceneObject) || typeof(Component).IsAssignableFrom(t))
+            return false;
         if (typeof(EngineObject).IsAssignableFrom(t)) return true;
         if (t.IsArray || typeof(ICollection).IsAssignableFrom(t) || t.IsInterface || t.IsAbstract || t == typeof(object)) return false;
         if (typeof(ICopyable).IsAssignableFrom(t)) return false;

@@ -89,11 +89,22 @@ public static class Objects
     /// relative to the parent.
     /// </param>
     /// <param name="expression">Filled in by the compiler, for the error message if there is nothing to copy.</param>
-    public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false, [CallerArgumentExpression(nameof(original))] string expression = "") where T : EngineObject =>
+    public static T Copy<T>(
+        T original,
+        Transform? parent = null,
+        bool keepWorld = false,
+        [CallerArgumentExpression(nameof(original))] string expression = "")
+        where T : EngineObject =>
         Copier.Copy(original, expression, made => Enter(made, parent, keepWorld));
 
     /// <summary>Copies an object to a position and rotation in world space, even if it gets a parent.</summary>
-    public static T Copy<T>(T original, Vector3 position, Quaternion rotation, Transform? parent = null, [CallerArgumentExpression(nameof(original))] string expression = "") where T : EngineObject =>
+    public static T Copy<T>(
+        T original,
+        Vector3 position,
+        Quaternion rotation,
+        Transform? parent = null,
+        [CallerArgumentExpression(nameof(original))] string expression = "")
+        where T : EngineObject =>
         Copier.Copy(original, expression, made =>
         {
             made.Transform.LocalPosition = position;

@@ -96,7 +96,8 @@ public sealed class Scene
         return operation;
     }
 
-    internal static Scene Enter(string name, int buildIndex, IReadOnlyList<SceneObject> roots, LoadMode mode, bool becomesActive)
+    internal static Scene Enter(
+        string name, int buildIndex, IReadOnlyList<SceneObject> roots, LoadMode mode, bool becomesActive)
     {
         var scene = new Scene(name, buildIndex) { IsLoaded = true };
         var old = mode == LoadMode.Single ? Loaded.ToArray() : [];
@@ -146,7 +147,8 @@ public sealed class Scene
     {
         EndRoots();
         all.Remove(this);
-        if (Active == this) Active = all.LastOrDefault(scene => scene.IsLoaded && scene != Persistent) ?? Create("Untitled");
+        if (Active == this)
+            Active = all.LastOrDefault(scene => scene.IsLoaded && scene != Persistent) ?? Create("Untitled");
     }
 
     /// <summary>Destroys all objects when the program quits.</summary>

@@ -24,7 +24,8 @@ public sealed class Joint : Component
 
     protected internal override void OnStart()
     {
-        if (Get<Rigidbody>() is null) Log.Warning($"{Name}: a {nameof(Joint)} needs a {nameof(Rigidbody)} on the same object, or it has no effect", this);
+        if (Get<Rigidbody>() is null)
+            Log.Warning($"{Name}: a {nameof(Joint)} needs a {nameof(Rigidbody)} on the same object, or it has no effect", this);
     }
 
     protected internal override void OnDisabled()

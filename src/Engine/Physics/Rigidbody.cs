@@ -87,7 +87,8 @@ public sealed class Rigidbody : Component
 
     protected internal override void OnStart()
     {
-        if (HasGravity && !Kinematic && Object.AllInChildren<Collider>(inactive: true).Length == 0) Log.Warning($"{Name}: a Rigidbody without a collider on it or below it falls through the ground", this);
+        if (HasGravity && !Kinematic && Object.AllInChildren<Collider>(inactive: true).Length == 0)
+            Log.Warning($"{Name}: a Rigidbody without a collider on it or below it falls through the ground", this);
     }
 
     protected internal override void OnDisabled()

@@ -20,7 +20,9 @@ public sealed class RenderTexture : Texture
     public static RenderTexture? Active { get; set; }
 
     public RenderTexture() : this(256, 256) { }
-    public RenderTexture(int width, int height, int depth = 24, TextureFormat format = TextureFormat.Default) : base(width, height, format) => Depth = depth;
+    public RenderTexture(int width, int height, int depth = 24, TextureFormat format = TextureFormat.Default)
+        : base(width, height, format) =>
+        Depth = depth;
 
     /// <summary>Takes a texture from the pool, or creates one.</summary>
     /// <remarks>Pass it to <see cref="Return"/> after use, so that it can be reused.</remarks>
@@ -29,7 +31,8 @@ public sealed class RenderTexture : Texture
         for (int i = pool.Count - 1; i >= 0; i--)
         {
             var texture = pool[i];
-            if ((texture.Width, texture.Height, texture.Depth, texture.Format) != (width, height, depth, format)) continue;
+            if ((texture.Width, texture.Height, texture.Depth, texture.Format) != (width, height, depth, format))
+                continue;
             pool.RemoveAt(i);
             return texture;
         }

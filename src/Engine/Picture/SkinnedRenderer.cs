@@ -27,7 +27,8 @@ public sealed class SkinnedRenderer : Renderer
         get
         {
             if (rig is not null && ReferenceEquals(boundMesh, Mesh) && !rig.Root.IsGone && (Root is not null || Transform.IsChildOf(rig.Root))) return rig;
-            if (rig is null && ReferenceEquals(boundMesh, Mesh) && ReferenceEquals(searchedBelow, Transform.Root)) return null;
+            if (rig is null && ReferenceEquals(boundMesh, Mesh) && ReferenceEquals(searchedBelow, Transform.Root))
+                return null;
             (boundMesh, searchedBelow) = (Mesh, Transform.Root);
             return rig = Mesh is { Bones.Length: > 0 } mesh ? Bind(mesh.Bones) : null;
         }
@@ -39,7 +40,8 @@ public sealed class SkinnedRenderer : Renderer
         while (root is not null && root.FindBelow(bones[0].Name) is null) root = IsMissing(Root) ? root.Parent : null;
         if (root is null) return null;
         foreach (var other in root.Object.AllInChildren<SkinnedRenderer>(inactive: true))
-            if (other.rig is { } existing && ReferenceEquals(existing.Root, root) && existing.Fits(bones)) return existing;
+            if (other.rig is { } existing && ReferenceEquals(existing.Root, root) && existing.Fits(bones))
+                return existing;
         return new Rig(root, bones);
     }
 }

@@ -24,7 +24,8 @@ internal static class TextureFile
     private static DecodedImage CheckedPattern()
     {
         var pixels = new Color32[64 * 64];
-        for (int i = 0; i < pixels.Length; i++) pixels[i] = (i / 8 + i / 512) % 2 == 0 ? new(229, 112, 92, 255) : new(247, 235, 211, 255);
+        for (int i = 0; i < pixels.Length; i++)
+            pixels[i] = (i / 8 + i / 512) % 2 == 0 ? new(229, 112, 92, 255) : new(247, 235, 211, 255);
         return new(64, 64, pixels);
     }
 

@@ -23,7 +23,8 @@ public sealed class AudioClip : Asset
     public float Length => (float)Samples / Frequency;
 
     /// <summary>Creates a clip from 16-bit samples. If it has two channels, their samples alternate.</summary>
-    public AudioClip(string name, short[] samples, int channels, int frequency) : this(name, new Recording(samples, channels, frequency)) { }
+    public AudioClip(string name, short[] samples, int channels, int frequency)
+        : this(name, new Recording(samples, channels, frequency)) { }
 
     private AudioClip(string name, Recording recording)
     {

@@ -24,15 +24,20 @@ public sealed class Recording
     public int Frequency { get; }
 
     /// <param name="samples">If there are two channels, their samples alternate.</param>
-    public Recording(short[] samples, int channels, int frequency) : this(samples.Length / channels, channels, frequency) => (Samples, memoryUse) = (samples, MemoryUse.Add(sizeof(short) * (long)samples.Length));
+    public Recording(short[] samples, int channels, int frequency)
+        : this(samples.Length / channels, channels, frequency) =>
+        (Samples, memoryUse) = (samples, MemoryUse.Add(sizeof(short) * (long)samples.Length));
 
     /// <summary>Decodes a short recording completely.</summary>
     /// <param name="outline">A silent recording with the format and length of the sound.</param>
-    internal Recording(Recording outline, ISoundReader reader) : this(new short[outline.Frames * outline.Channels], outline.Channels, outline.Frequency) => reader.Read(Samples);
+    internal Recording(Recording outline, ISoundReader reader)
+        : this(new short[outline.Frames * outline.Channels], outline.Channels, outline.Frequency) =>
+        reader.Read(Samples);
 
     /// <summary>Creates a long recording, which is decoded during playback.</summary>
     /// <param name="open">Opens another reader. Each playback needs its own.</param>
-    internal Recording(Recording outline, ISoundReader reader, Func<ISoundReader> open) : this(outline.Frames, outline.Channels, outline.Frequency)
+    internal Recording(Recording outline, ISoundReader reader, Func<ISoundReader> open)
+        : this(outline.Frames, outline.Channels, outline.Frequency)
     {
         Open = open;
         // Only the first second is kept in memory. While it is playing, even a busy machine has enough time to decode

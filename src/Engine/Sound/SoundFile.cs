@@ -72,7 +72,8 @@ public sealed class SoundFile
         int channels = header[11], frequency = BinaryPrimitives.ReadInt32LittleEndian(header[12..]);
 
         var lastPage = bytes[bytes.LastIndexOf("OggS"u8)..];
-        if (lastPage.Length < pageHeaderSize || channels is 0 or > 2 || frequency is <= 0 or > MaxFrequency) return null;
+        if (lastPage.Length < pageHeaderSize || channels is 0 or > 2 || frequency is <= 0 or > MaxFrequency)
+            return null;
         long frames = BinaryPrimitives.ReadInt64LittleEndian(lastPage[6..]);
         return frames is > 0 and <= int.MaxValue ? Recording.Silence((int)frames, channels, frequency) : null;
     }

@@ -40,7 +40,8 @@ public sealed class Sequence : Tween
 
     public Sequence PrependInterval(float seconds)
     {
-        for (int i = 0; i < parts.Count; i++) parts[i] = parts[i] with { Start = parts[i].Start + seconds, End = parts[i].End + seconds };
+        for (int i = 0; i < parts.Count; i++)
+            parts[i] = parts[i] with { Start = parts[i].Start + seconds, End = parts[i].End + seconds };
         lastStart += seconds;
         LoopDuration += seconds;
         return this;
@@ -56,7 +57,8 @@ public sealed class Sequence : Tween
 
     private Sequence Add(Part part)
     {
-        if (!IsAlive) throw new InvalidOperationException("This sequence has already ended. An empty one ends in its first update: add its parts before.");
+        if (!IsAlive)
+            throw new InvalidOperationException("This sequence has already ended. An empty one ends in its first update: add its parts before.");
         int index = parts.Count;
         while (index > 0 && parts[index - 1].Start > part.Start) index--;
         parts.Insert(index, part);

@@ -268,7 +268,8 @@ public abstract class Tween : IWait
     /// <remarks>From then on, only the sequence updates the tween.</remarks>
     internal void AttachToSequence()
     {
-        if (IsInSequence) throw new InvalidOperationException("This tween is already part of a sequence. Create a new tween for each sequence.");
+        if (IsInSequence)
+            throw new InvalidOperationException("This tween is already part of a sequence. Create a new tween for each sequence.");
         if (IsSpeedBased) Measure();
         IsInSequence = true;
     }

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>Interpolates from the value that <paramref name="read"/> returns at the start to an end value.</summary>
-internal sealed class ValueTween(object? target, float seconds, Func<Vector4> read, Action<Vector4> write, Vector4 to) : Tween(target, seconds)
+internal sealed class ValueTween(object? target, float seconds, Func<Vector4> read, Action<Vector4> write, Vector4 to)
+    : Tween(target, seconds)
 {
     private readonly float speed = seconds;                 // units per second, if the tween is speed-based
     private Vector4 from, change;
@@ -35,7 +36,8 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
 /// <param name="addChange">
 /// Applies the next part of the change. The arguments are the previous progress and the new progress, from 0 to 1.
 /// </param>
-internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float seconds, Action<float, float> addChange) : Tween(transform, seconds)
+internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float seconds, Action<float, float> addChange)
+    : Tween(transform, seconds)
 {
     private Vector4 from;
     private float applied;
@@ -74,7 +76,8 @@ internal sealed class VisualOffsetTween : Tween
     private readonly OffsetKind kind;
     private readonly Vector3[] peaks;
 
-    public VisualOffsetTween(Transform transform, OffsetKind kind, float seconds, Vector3[] peaks) : base(transform, seconds)
+    public VisualOffsetTween(Transform transform, OffsetKind kind, float seconds, Vector3[] peaks)
+        : base(transform, seconds)
     {
         (this.transform, this.kind, this.peaks) = (transform, kind, peaks);
         Ease(Engine.Ease.Linear);

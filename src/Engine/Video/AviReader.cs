@@ -34,10 +34,12 @@ internal sealed class AviReader
     public AviReader(Stream file)
     {
         this.file = file;
-        if (file.Length < 12 || ReadTag(0) != "RIFF" || ReadTag(8) != "AVI ") throw new InvalidDataException("not an AVI file");
+        if (file.Length < 12 || ReadTag(0) != "RIFF" || ReadTag(8) != "AVI ")
+            throw new InvalidDataException("not an AVI file");
         ReadChunks(12, file.Length, depth: 0);
         if (Frames.Count == 0) throw new InvalidDataException("the video has no frames");
-        if (Width <= 0 || Height <= 0 || (long)Width * Height > DecodedImage.MaxPixels) throw new InvalidDataException($"a frame size of {Width} x {Height} pixels is not supported");
+        if (Width <= 0 || Height <= 0 || (long)Width * Height > DecodedImage.MaxPixels)
+            throw new InvalidDataException($"a frame size of {Width} x {Height} pixels is not supported");
         if (FrameRate is not (> 0 and < 1000)) throw new InvalidDataException("the frame rate is missing or invalid");
     }
 
@@ -69,7 +71,8 @@ internal sealed class AviReader
             case "strh" when chunk.Size >= 48:
                 streamKind = ReadTag(chunk.At);
                 if (streamKind != "vids") break;
-                if (Text(4) != "MJPG") throw new InvalidDataException($"frames in the format \"{Text(4)}\" are not supported, only JPEG");
+                if (Text(4) != "MJPG")
+                    throw new InvalidDataException($"frames in the format \"{Text(4)}\" are not supported, only JPEG");
                 videoStream = streams.Count - 1;
                 FrameRate = Number(24) / (double)Math.Max(1, Number(20));
                 break;
@@ -88,8 +91,10 @@ internal sealed class AviReader
                 break;
             case [>= '0' and <= '9', >= '0' and <= '9', _, _] when int.Parse(tag.AsSpan(0, 2)) is var stream && stream < streams.Count:
                 // An empty chunk repeats the previous frame.
-                if (stream == videoStream && (chunk.Size > 0 || Frames.Count > 0)) Frames.Add(chunk.Size > 0 ? chunk : Frames[^1]);
-                else streams[stream]?.Chunks.Add(chunk);
+                if (stream == videoStream && (chunk.Size > 0 || Frames.Count > 0))
+                    Frames.Add(chunk.Size > 0 ? chunk : Frames[^1]);
+                else
+                    streams[stream]?.Chunks.Add(chunk);
                 break;
         }
     }

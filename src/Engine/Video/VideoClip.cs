@@ -21,7 +21,8 @@ public sealed class VideoClip : Asset
     /// Opens a video file. Can be called on any thread. Throws an <see cref="InvalidDataException"/> if the format is
     /// not supported.
     /// </summary>
-    public VideoClip(string fileName) : this(Path.GetFileNameWithoutExtension(fileName), () => File.OpenRead(fileName)) { }
+    public VideoClip(string fileName)
+        : this(Path.GetFileNameWithoutExtension(fileName), () => File.OpenRead(fileName)) { }
 
     private VideoClip(string name, Func<Stream> open)
     {

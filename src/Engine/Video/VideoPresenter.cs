@@ -36,8 +36,10 @@ internal sealed class VideoPresenter(VideoPlayer player)
     public void Show()
     {
         if (player.Mode != VideoRenderMode.RenderTexture || player.Target is not { } target || target == null) return;
-        if ((target.Width, target.Height) == (player.Texture.Width, player.Texture.Height)) target.SetPixels(player.Texture.Pixels);
-        else Scale(player.Texture, target);
+        if ((target.Width, target.Height) == (player.Texture.Width, player.Texture.Height))
+            target.SetPixels(player.Texture.Pixels);
+        else
+            Scale(player.Texture, target);
     }
 
     public void Hide()

@@ -159,8 +159,10 @@ public sealed class ABTestConfiguration : FilterableConfiguration
         if (document.GetObjectValue("UserGroups", null) is ArrayList groups) isChanged |= ReadGroups(groups);
         if (isChanged && !_isExistingGroup && _userGroups.Count > 0)
         {
-            if (LaunchTelemetryWasTriggered) KestryTelemetry.LogEvent("ABTest_DetailsUpdated", null, ignoreWhitelist: true);
-            else DetailsUpdatedEventRequired = true;
+            if (LaunchTelemetryWasTriggered)
+                KestryTelemetry.LogEvent("ABTest_DetailsUpdated", null, ignoreWhitelist: true);
+            else
+                DetailsUpdatedEventRequired = true;
         }
         if (!IsUserNew && _userGroups.Count == 0)
             foreach (var property in s_userPropertyNames) SetUserProperty(property, NotAvailable);

@@ -116,14 +116,17 @@ public static class KestryTelemetry
     /// <param name="ignoreWhitelist">
     /// Does not change whether the event is sent: the value is only recorded in <see cref="TelemetryEventNames"/>.
     /// </param>
-    public static void LogEvent(string eventName, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
+    public static void LogEvent(
+        string eventName, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
     {
         Collect(eventName, ignoreWhitelist);
         if (eventName.Contains("..", StringComparison.Ordinal)) eventName = string.Join('.', eventName.Split('.').Select(static part => part.Length == 0 ? "UNKNOWN" : part));
         Guard.CallEach(TelemetryServiceManager.ListOfServices, service =>
         {
-            if (!service.IsEnabled || service.CanQueueEvents() && KestryInternetReachability.IsInternetReachable) service.QueueEvent(eventName, parameters);
-            else service.LogIfAllowed(eventName, parameters);
+            if (!service.IsEnabled || service.CanQueueEvents() && KestryInternetReachability.IsInternetReachable)
+                service.QueueEvent(eventName, parameters);
+            else
+                service.LogIfAllowed(eventName, parameters);
         });
         Guard.CallEach(s_eventHandlers, handler => handler.OnEventLogged(eventName, parameters, true));
     }
@@ -136,14 +139,16 @@ public static class KestryTelemetry
         LogEvent("DEBUG", parameters, true);
     }
 
-    public static void StartTimedEvent(string name, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
+    public static void StartTimedEvent(
+        string name, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
     {
         Collect(name, ignoreWhitelist);
         TelemetryServiceManager.StartTimedEvent(name, parameters);
         Guard.CallEach(s_timedEventHandlers, handler => handler.OnTimedEventStarted(name, parameters, true));
     }
 
-    public static void EndTimedEvent(string name, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
+    public static void EndTimedEvent(
+        string name, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
     {
         Collect(name, ignoreWhitelist);
         TelemetryServiceManager.EndTimedEvent(name, parameters);

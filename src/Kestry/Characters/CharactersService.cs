@@ -84,8 +84,10 @@ public sealed class CharactersService : ICharactersService, IDisposable
             Guard.Raise(CharacterLoadFailed, this, id);
             return;
         }
-        if (!string.Equals(character.ID, id, StringComparison.OrdinalIgnoreCase)) Log.WarnOnce($"the template of \"{id}\" has another \"_id\", \"{character.ID}\": the character cannot be found and is loaded again each time");
-        if (character.GetCachedComponent<Component>() is null) Log.WarnOnce($"the template of \"{id}\" lists no \"_components\", such as \"#:CharacterNavigator\", so other code cannot access them");
+        if (!string.Equals(character.ID, id, StringComparison.OrdinalIgnoreCase))
+            Log.WarnOnce($"the template of \"{id}\" has another \"_id\", \"{character.ID}\": the character cannot be found and is loaded again each time");
+        if (character.GetCachedComponent<Component>() is null)
+            Log.WarnOnce($"the template of \"{id}\" lists no \"_components\", such as \"#:CharacterNavigator\", so other code cannot access them");
         if (character.ID.Length > 0) _characters[character.ID] = character;
         Guard.Raise(CharacterLoaded, this, character);
     }

@@ -48,7 +48,8 @@ internal static class CloudMerge
         if (onDevice == inCloud) return Survivor.Both;
         if (onDevice is null) return Survivor.InCloud;
         if (inCloud is null || state == SyncState.Changed) return Survivor.OnDevice;
-        if (IsNumber(onDevice, out double own) && IsNumber(inCloud, out double other) && other > own) return Survivor.InCloud;
+        if (IsNumber(onDevice, out double own) && IsNumber(inCloud, out double other) && other > own)
+            return Survivor.InCloud;
         return state == SyncState.NeverSynchronized ? Survivor.OnDevice : Survivor.Both;
     }
 

@@ -90,7 +90,8 @@ public sealed partial class CloudSaving
         // for example.
         foreach (var key in received.SaveKeys)
             if (!table.ContainsKey(key.KeyName)) DeclareMatching(table, key.KeyName);
-        foreach (var key in table.SaveKeys.FindAll(static key => !key.IsWildcard)) Merge(key, received.GetKeyValue(key.KeyName));
+        foreach (var key in table.SaveKeys.FindAll(static key => !key.IsWildcard))
+            Merge(key, received.GetKeyValue(key.KeyName));
     }
 
     private void Merge(KeyValue key, KeyValue? received)
@@ -109,9 +110,12 @@ public sealed partial class CloudSaving
                 case Survivor.InCloud:
                     // Before the value is saved, so that it doesn't count as a change.
                     SetSynchronized(key, inCloud!);
-                    if (key.Type == KeyValue.Int) Saved.Save(key.KeyName, int.Parse(inCloud!, CultureInfo.InvariantCulture));
-                    else if (key.Type == KeyValue.Float) Saved.Save(key.KeyName, float.Parse(inCloud!, CultureInfo.InvariantCulture));
-                    else Saved.Save(key.KeyName, inCloud!);
+                    if (key.Type == KeyValue.Int)
+                        Saved.Save(key.KeyName, int.Parse(inCloud!, CultureInfo.InvariantCulture));
+                    else if (key.Type == KeyValue.Float)
+                        Saved.Save(key.KeyName, float.Parse(inCloud!, CultureInfo.InvariantCulture));
+                    else
+                        Saved.Save(key.KeyName, inCloud!);
                     break;
             }
     }
@@ -146,7 +150,8 @@ public sealed partial class CloudSaving
         foreach (var (tableName, names) in ReadWildcardRecord())
             if (Array.Find(_tables, table => table.TableName == tableName) is { } table)
                 foreach (var name in names)
-                    if (!table.ContainsKey(name) && table.GetWildcardKeyValue(name) is { } pattern) Declare(table, name, pattern);
+                    if (!table.ContainsKey(name) && table.GetWildcardKeyValue(name) is { } pattern)
+                        Declare(table, name, pattern);
     }
 
     private static KeyValue Declare(TableKey table, string name, KeyValue pattern)

@@ -227,7 +227,8 @@ public sealed partial class CloudSaving : ICloudSaving
         _logger.Log($"Validate user error occurred. Error message: {error.ErrorMessage}. Has result: {error.Result}. HTTP error code: {error.ResponseCode}. Kestry Internet is reachable: {_isInternetReachable}");
         _logger.Log($"Re-attempting to validate user in {_validationRetry.Delay} seconds...");
         Report(error, "validation", "Validation user error");
-        if (error.IsServerError || !_isInternetReachable || _validationRetry.Delay > MaxCallbackDelay) Guard.Raise(TakeCallbacks().Failure);
+        if (error.IsServerError || !_isInternetReachable || _validationRetry.Delay > MaxCallbackDelay)
+            Guard.Raise(TakeCallbacks().Failure);
     }
 
     private (Action? Success, Action? Failure) TakeCallbacks()
@@ -311,7 +312,8 @@ public sealed partial class CloudSaving : ICloudSaving
 
     private static void Report(CloudRequestError error, string operation, string problem)
     {
-        if (error.IsTooLong) Tracewell.LogError(LogTag, $"-CloudSaving- {problem}. URI/Payload too long/large. Error code: {error.ResponseCode}");
+        if (error.IsTooLong)
+            Tracewell.LogError(LogTag, $"-CloudSaving- {problem}. URI/Payload too long/large. Error code: {error.ResponseCode}");
         if (error.IsTooLong || error.IsServerError)
             KestryTelemetry.LogEvent("CloudSavingHttpError", new() { ["http_error_code"] = error.ResponseCode.ToString(CultureInfo.InvariantCulture), ["location"] = operation });
     }

@@ -163,7 +163,8 @@ public sealed class Dashboard : Component
     {
         var open = GetOrderedTabs();
         for (int i = 0; i < open.Count; i++)
-            if (FindButton(open[i]) is null && CreateButton(open[i]) is { } button) button.Transform.SiblingIndex = open[i].TabIndex = i;
+            if (FindButton(open[i]) is null && CreateButton(open[i]) is { } button)
+                button.Transform.SiblingIndex = open[i].TabIndex = i;
         LoadRequested();
     }
 

@@ -72,7 +72,8 @@ public sealed class DashboardActivator : Component
             return;
         }
         for (int i = 0; i < Input.TouchCount; i++)
-            if (Input.GetTouch(i) is { Phase: TouchPhase.Ended } touch && IsValidInputPosition(touch.Position)) InputOccurred();
+            if (Input.GetTouch(i) is { Phase: TouchPhase.Ended } touch && IsValidInputPosition(touch.Position))
+                InputOccurred();
     }
 
     /// <summary>Returns whether a position is in the corner that reacts to taps.</summary>

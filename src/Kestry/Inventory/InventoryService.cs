@@ -11,7 +11,10 @@ public sealed class InventoryService : IInventoryService
     private readonly IItemCatalogue? _catalogue;
 
     /// <param name="catalogue">Defines the items that have no definition class of their own.</param>
-    public InventoryService(IEnumerable<IItemDefinition?> definitions, InventoryConfiguration configuration, IItemCatalogue? catalogue = null)
+    public InventoryService(
+        IEnumerable<IItemDefinition?> definitions,
+        InventoryConfiguration configuration,
+        IItemCatalogue? catalogue = null)
     {
         ArgumentNullException.ThrowIfNull(definitions);
         ArgumentNullException.ThrowIfNull(configuration);
@@ -35,8 +38,10 @@ public sealed class InventoryService : IInventoryService
     private void Define(string id)
     {
         if (_catalogue?.Define(id) is not { } definition) return;
-        if (id.Equals(definition.ID, StringComparison.OrdinalIgnoreCase)) _definitions.Add(definition);
-        else Log.WarnOnce($"{_catalogue.GetType().Name} defines \"{id}\" with the ID \"{definition.ID}\"; the definition is ignored");
+        if (id.Equals(definition.ID, StringComparison.OrdinalIgnoreCase))
+            _definitions.Add(definition);
+        else
+            Log.WarnOnce($"{_catalogue.GetType().Name} defines \"{id}\" with the ID \"{definition.ID}\"; the definition is ignored");
     }
 
     /// <summary>
@@ -45,7 +50,8 @@ public sealed class InventoryService : IInventoryService
     /// </summary>
     private void CheckNames()
     {
-        foreach (var id in _configuration.ItemIds.Except(_definitions.Select(static definition => definition.ID!))) _definitions.WarnAboutMissing(id, "document \"ItemDefinitions\"");
+        foreach (var id in _configuration.ItemIds.Except(_definitions.Select(static definition => definition.ID!)))
+            _definitions.WarnAboutMissing(id, "document \"ItemDefinitions\"");
         foreach (var pack in Packs) Check(pack.Items, $"pack \"{pack.ID}\"");
         foreach (var exchange in _configuration.Exchanges)
         {
@@ -120,7 +126,8 @@ public sealed class InventoryService : IInventoryService
             yield break;
         }
         foreach (var item in pack.Items ?? new Dictionary<string, int>())
-            foreach (var content in GetPack(item.Key) is { } inner ? ItemsOf(inner, outerPacks) : [item]) yield return content;
+            foreach (var content in GetPack(item.Key) is { } inner ? ItemsOf(inner, outerPacks) : [item])
+                yield return content;
         outerPacks.Remove(pack);
     }
 
@@ -141,7 +148,8 @@ public sealed class InventoryService : IInventoryService
         if (GetPack(id) is { } pack) Revoke(collection, pack);
         else if (GetDefinition(id) is { IsInstanced: true })
         {
-            while (count-- > 0 && collection.GetAll(id).Find(static item => item.Quantity > 0) is { } item) collection.Remove(item);
+            while (count-- > 0 && collection.GetAll(id).Find(static item => item.Quantity > 0) is { } item)
+                collection.Remove(item);
         }
         else if (collection.Get(id) is { } existing) existing.Quantity -= count;
     }
@@ -173,7 +181,8 @@ public sealed class InventoryService : IInventoryService
 
     // ---- Custom item data ----
 
-    public void AppendCustomItemDataAsync<TConfiguration, T>(Action? completed) where TConfiguration : CustomItemDataConfiguration<T> where T : class, ICustomItemData =>
+    public void AppendCustomItemDataAsync<TConfiguration, T>(Action? completed)
+        where TConfiguration : CustomItemDataConfiguration<T> where T : class, ICustomItemData =>
         CustomItemDataConfiguration<T>.AppendCustomItemDataAsync<TConfiguration>(_definitions, completed);
 
     public void DetachCustomItemData<T>() where T : class, ICustomItemData =>

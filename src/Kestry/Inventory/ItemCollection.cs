@@ -52,7 +52,8 @@ public sealed class ItemCollection : ICollection<IItem>
         ArgumentNullException.ThrowIfNull(item);
         if (Find(item) is { } existing)
         {
-            if (existing != item && item.Quantity > 1) Log.WarnOnce($"\"{_id}\" already contains \"{item.ID}\", and gets only one of the {item.Quantity} added units; use a pack to add all of them");
+            if (existing != item && item.Quantity > 1)
+                Log.WarnOnce($"\"{_id}\" already contains \"{item.ID}\", and gets only one of the {item.Quantity} added units; use a pack to add all of them");
             existing.Quantity++;
             Guard.Raise(ItemUpdated, this, item);
         }
@@ -223,8 +224,10 @@ public sealed class ItemCollection : ICollection<IItem>
     public static void Save(ItemCollection collection)
     {
         ArgumentNullException.ThrowIfNull(collection);
-        if (GetFilePath(collection.ID) is { Length: > 0 } path) ItemCollectionWriter.WriteToFile(path, collection);
-        else if (collection.ID.Length > 0) Log.WarnOnce($"collection \"{collection.ID}\" is not saved: its ID must consist of letters, digits, spaces, hyphens and underscores");
+        if (GetFilePath(collection.ID) is { Length: > 0 } path)
+            ItemCollectionWriter.WriteToFile(path, collection);
+        else if (collection.ID.Length > 0)
+            Log.WarnOnce($"collection \"{collection.ID}\" is not saved: its ID must consist of letters, digits, spaces, hyphens and underscores");
     }
 
     public static void Delete(string id)

@@ -30,7 +30,8 @@ public sealed class LocalizationInitializer : ModuleInitializer<LocalizationSett
         List<LocalizedFont?> fonts = [.. Settings?.Fonts ?? []];
         bool hasHindi = fonts.Exists(static font => font?.Locales.Exists(static locale => locale is not null && locale.Language == s_hindi) == true);
         // Only Hindi needs a font of its own. All other languages can be displayed with system fonts.
-        if (!hasHindi && Resources.Load<Font>(HindiFont) is { } font) fonts.Add(new LocalizedFont(font, [new Locale(s_hindi)]));
+        if (!hasHindi && Resources.Load<Font>(HindiFont) is { } font)
+            fonts.Add(new LocalizedFont(font, [new Locale(s_hindi)]));
         return fonts;
     }
 }

@@ -54,7 +54,8 @@ public sealed class LocalizationService : ILocalizationService
             Tracewell.LogErrorFormat(LogTag, "Locale unsupported: \"{0}\". Fallback cannot be determined.", locale.ID);
             return;
         }
-        if (supported != locale) Tracewell.LogWarningFormat(LogTag, "Locale unsupported: \"{0}\". Using fallback: \"{1}\".", locale.ID, supported.ID);
+        if (supported != locale)
+            Tracewell.LogWarningFormat(LogTag, "Locale unsupported: \"{0}\". Using fallback: \"{1}\".", locale.ID, supported.ID);
         _locale = new Locale(supported);
         _content = LoadContent(_locale);
         Font.Language = _locale.ID;
@@ -154,12 +155,14 @@ public sealed class LocalizationService : ILocalizationService
     /// Warns about keys that are probably misspelt: no other language has them, but other languages have a similar key
     /// that is missing here.
     /// </summary>
-    private static void WarnAboutMisspeltKeys(Locale locale, Dictionary<string, string> own, Dictionary<string, string> others)
+    private static void WarnAboutMisspeltKeys(
+        Locale locale, Dictionary<string, string> own, Dictionary<string, string> others)
     {
         if (others.Count == 0 || own.Keys.Where(key => !others.ContainsKey(key)).ToArray() is not { Length: > 0 } unique) return;
         string[] missing = [.. others.Keys.Where(key => !own.ContainsKey(key))];
         foreach (var key in unique)
-            if (Spelling.Hint(key, missing) is { Length: > 0 } hint) Log.WarnOnce($"\"Configs/Localization/{locale.ID}/{StringTableName}\": no other language has a text \"{key}\"{hint}");
+            if (Spelling.Hint(key, missing) is { Length: > 0 } hint)
+                Log.WarnOnce($"\"Configs/Localization/{locale.ID}/{StringTableName}\": no other language has a text \"{key}\"{hint}");
     }
 
     // ---- Fonts ----

@@ -39,8 +39,10 @@ public sealed class RewardsConfiguration : FilterableConfiguration
         {
             var values = entry as Hashtable ?? [];
             var reward = new RewardTableEntry { RewardID = values.GetValue<string>("RewardID"), Threshold = values.GetValue("Threshold", 0) };
-            if (reward is { RewardID.Length: > 0, Threshold: >= 1 }) table.Add(reward);
-            else Log.WarnOnce($"document \"{Key}\": a reward without an ID or without a positive \"Threshold\" is ignored");
+            if (reward is { RewardID.Length: > 0, Threshold: >= 1 })
+                table.Add(reward);
+            else
+                Log.WarnOnce($"document \"{Key}\": a reward without an ID or without a positive \"Threshold\" is ignored");
         }
         return table;
     }

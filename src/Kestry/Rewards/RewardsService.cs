@@ -144,7 +144,8 @@ public sealed class RewardsService : IRewardsService
         if (_busyCounters.Contains(counter)) return;
         if (GetNextReward(counter, out int reached) is not { } reward)
         {
-            if (_configuration.GetTable(counter.TableID) is null) Log.WarnOnce($"document \"{_configuration.Key}\" has no table \"{counter.TableID}\", so the points of \"{counter.ID}\" earn nothing");
+            if (_configuration.GetTable(counter.TableID) is null)
+                Log.WarnOnce($"document \"{_configuration.Key}\" has no table \"{counter.TableID}\", so the points of \"{counter.ID}\" earn nothing");
             return;
         }
         if (counter.Value < reached)

@@ -31,13 +31,15 @@ public sealed class RewardTableFormatter84894318 : IMessagePackFormatter<RewardT
         options.Security.DepthStep(ref reader);
         var entries = options.Resolver.GetFormatterWithVerify<RewardTableEntry?>();
         var table = new RewardTable();
-        for (int remaining = reader.ReadArrayHeader(); remaining > 0; remaining--) table.Add(entries.Deserialize(ref reader, options));
+        for (int remaining = reader.ReadArrayHeader(); remaining > 0; remaining--)
+            table.Add(entries.Deserialize(ref reader, options));
         reader.Depth--;
         return table;
     }
 }
 
-public sealed class RewardTableEntryFormatter35944322() : ImmutableRecordFormatter<RewardTableEntry, RewardTableEntryFormatter35944322.Values>(new ValuesFormatter())
+public sealed class RewardTableEntryFormatter35944322()
+    : ImmutableRecordFormatter<RewardTableEntry, RewardTableEntryFormatter35944322.Values>(new ValuesFormatter())
 {
     public sealed class Values
     {

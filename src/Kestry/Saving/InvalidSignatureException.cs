@@ -4,7 +4,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Saving.Exceptions;
 
 /// <summary>Thrown for a save file that was changed outside the app, or copied from another device.</summary>
-public sealed class InvalidSignatureException(byte[]? signature, byte[]? expected, string? signedData) : Exception("The signature of the save file does not match its content.")
+public sealed class InvalidSignatureException(byte[]? signature, byte[]? expected, string? signedData)
+    : Exception("The signature of the save file does not match its content.")
 {
     /// <summary>The signature that would match the content.</summary>
     /// <remarks>It must stay secret, because it could be used to make a changed file valid.</remarks>

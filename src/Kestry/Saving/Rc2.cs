@@ -66,7 +66,8 @@ internal sealed class Rc2
             Write(r, bytes.AsSpan(offset));
         }
         int padding = bytes[^1];
-        if (padding is 0 or > BlockSize || bytes.AsSpan(bytes.Length - padding).ContainsAnyExcept((byte)padding)) throw new CryptographicException("The data was encrypted with another key, or is corrupt.");
+        if (padding is 0 or > BlockSize || bytes.AsSpan(bytes.Length - padding).ContainsAnyExcept((byte)padding))
+            throw new CryptographicException("The data was encrypted with another key, or is corrupt.");
         return bytes[..^padding];
     }
 

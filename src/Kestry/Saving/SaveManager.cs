@@ -73,7 +73,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     /// <remarks>This is enough for a duration or an average, but not for a date.</remarks>
     public void Save(string key, double val, bool allowICloud = true)
     {
-        if (Math.Abs((float)val - val) >= 0.5) Log.WarnOnce($"\"{key}\": a double is saved as a float and loses precision here; save a long instead");
+        if (Math.Abs((float)val - val) >= 0.5)
+            Log.WarnOnce($"\"{key}\": a double is saved as a float and loses precision here; save a long instead");
         Save(key, (float)val, allowICloud);
     }
 
@@ -126,7 +127,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     private static object? GetNumber(string key)
     {
         var saved = Preferences.Get(key);
-        if (saved is string { Length: > 0 }) Log.WarnOnce($"\"{key}\" holds a string, not a number, so the default is returned; to load a long, pass 0L as the default");
+        if (saved is string { Length: > 0 })
+            Log.WarnOnce($"\"{key}\" holds a string, not a number, so the default is returned; to load a long, pass 0L as the default");
         return saved;
     }
 

@@ -34,7 +34,8 @@ public static class SaveManagerTelemetry
     /// <summary>Always false, because the platform has no cloud storage. Setting it has no effect.</summary>
     public static bool CloudEnabled { get => false; set { } }
 
-    public static void LogEvent(string logType, SavingTelemetryEventType eventType, Dictionary<string, string>? parameters = null)
+    public static void LogEvent(
+        string logType, SavingTelemetryEventType eventType, Dictionary<string, string>? parameters = null)
     {
         if (!App.IsPlaying) return;
         parameters ??= [];

@@ -34,7 +34,8 @@ public static class ISerializerExtensions
         ArgumentNullException.ThrowIfNull(stream);
         ArgumentNullException.ThrowIfNull(graph);
         var name = RecordTypes.NameOf(graph.GetType());
-        if (RecordTypes.Find(name) != graph.GetType()) throw new InvalidDataException($"{graph.GetType()} could not be read again, because it is not marked as [Known].");
+        if (RecordTypes.Find(name) != graph.GetType())
+            throw new InvalidDataException($"{graph.GetType()} could not be read again, because it is not marked as [Known].");
         self.WriteObject(stream, name);
         self.WriteObject(graph.GetType(), stream, graph);
     }

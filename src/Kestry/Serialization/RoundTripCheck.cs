@@ -169,7 +169,8 @@ internal sealed class RoundTripCheck
             // Some keys are compared by reference, so the restored key is not equal to the original. In this case, use
             // the key at the same position.
             var key = read.Contains(entry.Key) ? entry.Key : keys[index];
-            if ((FindLoss(entry.Key, key) ?? FindLoss(entry.Value, read[key])) is { } loss) return $"[{entry.Key}]{loss}";
+            if ((FindLoss(entry.Key, key) ?? FindLoss(entry.Value, read[key])) is { } loss)
+                return $"[{entry.Key}]{loss}";
             index++;
         }
         return null;

@@ -66,7 +66,8 @@ public sealed class SettingsView : KUIView
     {
         if (configuration is null) return;
         InsertCustomRows(configuration.CustomButtons);
-        foreach (var part in Object.AllInChildren<ISettingsConfigurable>(inactive: true)) part.Configuration = configuration;
+        foreach (var part in Object.AllInChildren<ISettingsConfigurable>(inactive: true))
+            part.Configuration = configuration;
     }
 
     /// <summary>Removes the custom rows of the previous configuration, and creates a row from each template.</summary>

@@ -47,8 +47,10 @@ public sealed class SampleView : View
     private void Show(string sample, Bundle? bundle)
     {
         var template = bundle?.Load<SceneObject>(sample);
-        if (template is not null && !IsMissing(this)) _samples[sample] = Objects.Copy(template, Vector3.Zero, Quaternion.Identity);
-        else _samples.Remove(sample);
+        if (template is not null && !IsMissing(this))
+            _samples[sample] = Objects.Copy(template, Vector3.Zero, Quaternion.Identity);
+        else
+            _samples.Remove(sample);
         bundle?.Unload(objects: false);
     }
 }

@@ -38,7 +38,8 @@ public sealed class ProxyEntryFormatter3493849639() : RecordFormatter<ProxyEntry
     new Member<string?>("AssemblyName", r => r.AssemblyName, (r, v) => r.AssemblyName = v),
     new Member<string?>("ID", r => r.ID, (r, v) => r.ID = v));
 
-public sealed class StageDataFormatter838878632() : RecordFormatter<StageData>(new Member<List<ProxyEntry>?>("Proxies", r => r.Proxies, (r, v) => r.Proxies = v));
+public sealed class StageDataFormatter838878632()
+    : RecordFormatter<StageData>(new Member<List<ProxyEntry>?>("Proxies", r => r.Proxies, (r, v) => r.Proxies = v));
 
 public sealed class DataFormatter2281185697() : RecordFormatter<ProxyResetConfiguration.Data>(
     new Member<ProxyResetConfiguration.Request[]?>("Requests", r => r.Requests, (r, v) => r.Requests = v));
@@ -62,14 +63,16 @@ public sealed class SaveKeyMetadataFormatter649411748() : RecordFormatter<SaveKe
     new Member<string?>("Key", r => r.Key, (r, v) => r.Key = v),
     new Member<string?>("LastSaveDate", r => r.LastSaveDate, (r, v) => r.LastSaveDate = v));
 
-public sealed class MessagePackSerializerTestsDataContractFormatter2044987320() : RecordFormatter<MessagePackSerializerTestsDataContract>(
+public sealed class MessagePackSerializerTestsDataContractFormatter2044987320()
+    : RecordFormatter<MessagePackSerializerTestsDataContract>(
     new Member<Dictionary<int, float>?>("DictionaryIntFloat", r => r.DictionaryIntFloat, (r, v) => r.DictionaryIntFloat = v),
     new Member<IDictionary<int, float>?>("IDictionaryIntFloat", r => r.IDictionaryIntFloat, (r, v) => r.IDictionaryIntFloat = v),
     new Member<float[]?>("FloatArray", r => r.FloatArray, (r, v) => r.FloatArray = v),
     new Member<int[]?>("IntArray", r => r.IntArray, (r, v) => r.IntArray = v),
     new Member<List<string>?>("ListString", r => r.ListString, (r, v) => r.ListString = v));
 
-public sealed class SerializableGuidFormatter1212472134() : ImmutableRecordFormatter<SerializableGuid, SerializableGuidFormatter1212472134.Values>(new ValuesFormatter())
+public sealed class SerializableGuidFormatter1212472134()
+    : ImmutableRecordFormatter<SerializableGuid, SerializableGuidFormatter1212472134.Values>(new ValuesFormatter())
 {
     public sealed class Values
     {
@@ -79,10 +82,12 @@ public sealed class SerializableGuidFormatter1212472134() : ImmutableRecordForma
     protected override Values GetValues(SerializableGuid record) => new() { Value = record.Value };
     protected override SerializableGuid Build(Values values) => new(values.Value!);
 
-    internal sealed class ValuesFormatter() : RecordFormatter<Values>(new Member<string?>("Value", r => r.Value, (r, v) => r.Value = v));
+    internal sealed class ValuesFormatter()
+        : RecordFormatter<Values>(new Member<string?>("Value", r => r.Value, (r, v) => r.Value = v));
 }
 
-public sealed class TagFormatter2302540263() : ImmutableRecordFormatter<Tag, TagFormatter2302540263.Values>(new ValuesFormatter())
+public sealed class TagFormatter2302540263()
+    : ImmutableRecordFormatter<Tag, TagFormatter2302540263.Values>(new ValuesFormatter())
 {
     public sealed class Values
     {

@@ -1,13 +1,16 @@
 namespace Kestry.TouchInput;
 
 /// <summary>State of a touch, or of the mouse, in one frame. Positions are in screen pixels.</summary>
-public readonly record struct TouchEvent(int FingerId, Vector2 Position, Vector2 DeltaPosition, float DeltaTime, int TapCount, TouchPhase Phase);
+public readonly record struct TouchEvent(
+    int FingerId, Vector2 Position, Vector2 DeltaPosition, float DeltaTime, int TapCount, TouchPhase Phase);
 
 /// <summary>
 /// A touchable object under a touch. If there are several, a new touch is offered to them one by one, in the order in
 /// which this struct sorts them.
 /// </summary>
-public struct TouchHit(Transform colliderTransform, float distance, int fingerId, TouchPriority priority, Camera? camera = null) : IComparable<TouchHit>
+public struct TouchHit(
+    Transform colliderTransform, float distance, int fingerId, TouchPriority priority, Camera? camera = null)
+    : IComparable<TouchHit>
 {
     public readonly Transform ColliderTransform = colliderTransform;
     public readonly float Distance = distance;

@@ -97,11 +97,13 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>Registers a handler. An object can have only one: a second one is ignored with a warning.</summary>
     public void AddTouchHandler(TouchHandler touchHandler)
     {
-        if (touchHandler.Owner is not { } owner) throw new ArgumentException("a touch handler needs a delegate with an owner", nameof(touchHandler));
+        if (touchHandler.Owner is not { } owner)
+            throw new ArgumentException("a touch handler needs a delegate with an owner", nameof(touchHandler));
         if (_touchHandlers.Contains(touchHandler) || !_sceneObjectTouchHandlerMap.TryAdd(owner, touchHandler))
         {
             Tracewell.LogWarning(TracewellTag, $"Didn't add touch handler on gameobject {owner.Name} since it was already registered!");
-            if (!_touchHandlers.Contains(touchHandler)) Log.WarnOnce($"{owner.Name}: two components handle touches on this object; only the first one receives them");
+            if (!_touchHandlers.Contains(touchHandler))
+                Log.WarnOnce($"{owner.Name}: two components handle touches on this object; only the first one receives them");
             return;
         }
         _touchHandlers.Add(touchHandler);
@@ -192,7 +194,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>
     /// Like <see cref="GetRaycastHitsList"/>, but returns false if there has never been a touch with this ID.
     /// </summary>
-    public bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
+    public bool TryGetHits(
+        int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) =>
+        _previousTouchHits.TryGetValue(fingerId, out hits);
 
     /// <summary>
     /// Returns the object to which a new touch at this screen position would be offered first, or null.
@@ -212,7 +216,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private SceneObject? FindTapTarget(Vector2 position)
     {
         if (!IsHandlingTouches || FindFirst(position) is not { } first) return null;
-        if (_sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent || first.Get<Collider2D>() is not null) return first;
+        if (_sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent || first.Get<Collider2D>() is not null)
+            return first;
         // If the front object is neither a button nor 2D, a tap sends the character to the first walk target under the
         // finger, even one behind that object.
         foreach (var hit in _previousTouchHits[QueryId])
@@ -491,7 +496,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (Camera.Main is not { Target: null } main || _cameras.Contains(main)) return;
         var missed = new List<TouchHit>();
         AddHits3D(missed, touch.FingerId, main.ScreenRay(touch.Position), main.CullingMask, main);
-        if (missed.Count > 0) Log.WarnOnce($"{main.Name}: what this camera shows receives no touches; add a CameraSetup with \"AddToTouchManager\": true to its object");
+        if (missed.Count > 0)
+            Log.WarnOnce($"{main.Name}: what this camera shows receives no touches; add a CameraSetup with \"AddToTouchManager\": true to its object");
     }
 
     /// <summary>Returns the objects under a new touch, except those that the UI covers.</summary>

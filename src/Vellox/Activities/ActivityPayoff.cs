@@ -29,7 +29,8 @@ public abstract class ActivityPayoff : IDisposable
     /// <remarks>The shimmers for the player may appear a moment later.</remarks>
     public event Action<IActivityMission>? Completed;
 
-    protected ActivityPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
+    protected ActivityPayoff(
+        IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
     {
         (_owner, ShimmerDropCount, _shimmerMinRadius, _shimmerMaxRadius) = (owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius);
         ShimmerCircleTimer = new(this, 0);

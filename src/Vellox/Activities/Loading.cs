@@ -4,11 +4,15 @@ internal static class Loading
 {
     /// <summary>Calls back with a component of the loaded object.</summary>
     /// <remarks>If loading fails or the component is missing, logs an error and passes null.</remarks>
-    public static void WhenDone<T>(this Handle<SceneObject> handle, Action<T?> onLoaded) where T : class => handle.Completed += done =>
+    public static void WhenDone<T>(this Handle<SceneObject> handle, Action<T?> onLoaded)
+        where T : class =>
+        handle.Completed += done =>
     {
         var component = done.Result?.Get<T>();
-        if (done.Error is { } error) Log.Exception(error);
-        else if (component is null && done.Result is { } instance) Log.Error(new MissingComponentException(instance, typeof(T)).Message);
+        if (done.Error is { } error)
+            Log.Exception(error);
+        else if (component is null && done.Result is { } instance)
+            Log.Error(new MissingComponentException(instance, typeof(T)).Message);
         onLoaded(component);
     };
 }

@@ -59,7 +59,9 @@ public sealed class ActiveState : State
     /// away.
     /// Returns 0 if the character is walking away but may still return.
     /// </param>
-    public ActiveState(string name, IActivityMission owner, Func<int> isAbandoningCondition, EventWrapper completedEvent) : base(name)
+    public ActiveState(
+        string name, IActivityMission owner, Func<int> isAbandoningCondition, EventWrapper completedEvent)
+        : base(name)
     {
         ArgumentNullException.ThrowIfNull(owner);
         ArgumentNullException.ThrowIfNull(isAbandoningCondition);
@@ -99,7 +101,8 @@ public sealed class AbandoningState : State, IDisposable
     private readonly StageTimer _abandoningTimer;
     private bool _didTimerElapse;
 
-    public AbandoningState(string name, IActivityMission owner, Func<int> isAbandoningCondition, float abandonDuration) : base(name)
+    public AbandoningState(string name, IActivityMission owner, Func<int> isAbandoningCondition, float abandonDuration)
+        : base(name)
     {
         ArgumentNullException.ThrowIfNull(owner);
         ArgumentNullException.ThrowIfNull(isAbandoningCondition);

@@ -127,7 +127,8 @@ public static class CharacterUtilities
             if (IsControlsLocked) navigator.Target?.Hide();
             else navigator.Target?.Show();
         }
-        if (ReferenceEquals(character, active) || character.GetCachedComponent<CharacterSwitcher>() is not { } switcher) return;
+        if (ReferenceEquals(character, active) || character.GetCachedComponent<CharacterSwitcher>() is not { } switcher)
+            return;
         if (IsControlsLocked) switcher.DeactivateTouching();
         else switcher.ActivateTouching();
     }

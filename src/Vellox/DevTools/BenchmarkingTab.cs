@@ -13,7 +13,8 @@ public sealed class BenchmarkingTab : ContentTab
     protected override void ContentInstantiated(SceneObject createdObject)
     {
         if (createdObject.Get<BenchmarkingTabLayout>() is not { } layout) return;
-        foreach (var benchmark in CoreServices.Get<IBenchmarkingService>()?.Benchmarks ?? []) layout.AddResult(benchmark);
+        foreach (var benchmark in CoreServices.Get<IBenchmarkingService>()?.Benchmarks ?? [])
+            layout.AddResult(benchmark);
     }
 }
 

@@ -123,7 +123,8 @@ public sealed class ShimmerTabLayout : Component
         threshold = Math.Max(0, threshold);
         if (_progressBar != null) _progressBar.Value = threshold > 0 ? (float)counter.Value / threshold : 1;
         if (_progressText != null) _progressText.Value = $"{counter.Value}/{threshold}";
-        if (_nextRewardText != null) _nextRewardText.Value = next is null ? "All rewards have been earned." : "Next Reward: " + next.ID;
+        if (_nextRewardText != null)
+            _nextRewardText.Value = next is null ? "All rewards have been earned." : "Next Reward: " + next.ID;
     }
 
     // ---- Gifts ----

@@ -46,7 +46,8 @@ public sealed class DollhouseCameraDistance : Component
         if (wasEditMode && !_isEditMode || _isEditMode && !_hasShownCharacters) LookAtCharacters();
 
         float closeness = _isFurnishing ? 0 : 1, pitch = _isFurnishing ? _editModePitch : _isEditMode ? _closePitchAboveTrays : _closePitch;
-        if (_closeness != closeness || _pitch != pitch) Place(Approach(_closeness, closeness, ref _closenessVelocity), Approach(_pitch, pitch, ref _pitchVelocity));
+        if (_closeness != closeness || _pitch != pitch)
+            Place(Approach(_closeness, closeness, ref _closenessVelocity), Approach(_pitch, pitch, ref _pitchVelocity));
 
         static float Approach(float from, float to, ref float velocity) =>
             Maths.SmoothDamp(from, to, ref velocity, SmoothTime, float.PositiveInfinity, Clock.Delta);

@@ -108,7 +108,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
 
     private void EmitWool(Vector2 point)
     {
-        if (_wool == null || !Physics.Raycast(Camera.ScreenRay(point), out var hit, triggers: TriggerMode.Ignore)) return;
+        if (_wool == null || !Physics.Raycast(Camera.ScreenRay(point), out var hit, triggers: TriggerMode.Ignore))
+            return;
         _wool.Transform.Position = hit.Point + hit.Normal * WoolDistance;
         _wool.Emit(WoolParticleCount);
         CoreServices.Get<IAudioService>()?.PlaySFX(_patSFX, isStageSFX: true);

@@ -9,6 +9,7 @@ public sealed class DollhouseFeature : Feature
 
     /// <summary>Reads and writes save data.</summary>
     /// <remarks>Never change the names or the order of the values, because they are part of the save format.</remarks>
-    internal sealed class PaintableSurfaceProxyDataFormatter2696098045() : ProxyDataFormatter<PaintableSurfaceProxyData>(
+    internal sealed class PaintableSurfaceProxyDataFormatter2696098045()
+        : ProxyDataFormatter<PaintableSurfaceProxyData>(
         new Member<AssetReference?>("PaintTextureAssetReference", r => r.PaintTextureAssetReference, (r, v) => r.PaintTextureAssetReference = v));
 }

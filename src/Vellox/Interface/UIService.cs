@@ -7,7 +7,8 @@ namespace Kestry.Vellox.UI;
 /// <remarks>The service is disposed with the stage.</remarks>
 public sealed class UIService : IUIService, IDisposable
 {
-    private sealed record GatherOutroValues(int GatheredAmount, Image? ItemIcon, Text? AmountText, AudioClip? GatherTallySFX);
+    private sealed record GatherOutroValues(
+        int GatheredAmount, Image? ItemIcon, Text? AmountText, AudioClip? GatherTallySFX);
 
     private readonly Kestry.UI.UIService _service = new();
     private readonly Dictionary<string, Rect> _occupiedSpaces = new(StringComparer.Ordinal);

@@ -64,4 +64,5 @@ public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
 /// It adds nothing. Items that derive directly from <see cref="VelloxItemDefinition{T}"/> can be put into the room,
 /// too.
 /// </remarks>
-public abstract class VelloxItemDefinitionProp<T>(string id, string guid) : VelloxItemDefinition<T>(id, guid) where T : IItem, new();
+public abstract class VelloxItemDefinitionProp<T>(string id, string guid)
+    : VelloxItemDefinition<T>(id, guid) where T : IItem, new();

@@ -11,7 +11,8 @@ namespace Kestry.Vellox.Locations;
 /// <param name="CounterName">
 /// Part of the names of the counters for this location. Null if visits are not counted.
 /// </param>
-public sealed record LocationInfo(ELocationID ID, string FlowAction, string? EventName = null, string? CounterName = null)
+public sealed record LocationInfo(
+    ELocationID ID, string FlowAction, string? EventName = null, string? CounterName = null)
 {
     public const string LivingRoomEventName = "crystallumenhall_livingroom";
     /// <summary>When the player leaves the room, this flow action opens the town.</summary>
@@ -83,9 +84,12 @@ public static class LocationFlowActions
     public static bool IsOpen(ELocationID location)
     {
         if (FlowManager.IsInstanceNull) return true;
-        if (LocationInfo.Of(location) is not { } info) Log.WarnOnce($"{location.Value} is closed: there is no {LocationInfo.ScenePathOf(location.Value)}");
-        else if (!FlowManager.Instance.FlowActions.ContainsKey(info.FlowAction)) Log.WarnOnce($"{location.Value} is closed: no Flow.xml has an action {info.FlowAction}");
-        else return true;
+        if (LocationInfo.Of(location) is not { } info)
+            Log.WarnOnce($"{location.Value} is closed: there is no {LocationInfo.ScenePathOf(location.Value)}");
+        else if (!FlowManager.Instance.FlowActions.ContainsKey(info.FlowAction))
+            Log.WarnOnce($"{location.Value} is closed: no Flow.xml has an action {info.FlowAction}");
+        else
+            return true;
         return false;
     }
 }

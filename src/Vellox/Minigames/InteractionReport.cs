@@ -14,7 +14,12 @@ internal static class InteractionReport
     /// <param name="reward">
     /// Shimmer that the player has already received. It is reported even if the activity was cancelled.
     /// </param>
-    public static void Close(EventTelemetry.EventPropertyValue activity, EventTelemetry.EventPropertyValue type, int duration, EventTelemetry.EventPropertyValue exitPoint, int reward)
+    public static void Close(
+        EventTelemetry.EventPropertyValue activity,
+        EventTelemetry.EventPropertyValue type,
+        int duration,
+        EventTelemetry.EventPropertyValue exitPoint,
+        int reward)
     {
         if (CoreServices.Get<TelemetryService>() is { } telemetry)
         {

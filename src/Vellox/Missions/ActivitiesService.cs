@@ -82,7 +82,8 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
     public void AddActivity(string id, IActivity? activity)
     {
         ArgumentNullException.ThrowIfNull(id);
-        if (!_activities.TryGetValue(id, out var known) || known is not null && EngineObject.IsMissing(known)) _activities[id] = activity;
+        if (!_activities.TryGetValue(id, out var known) || known is not null && EngineObject.IsMissing(known))
+            _activities[id] = activity;
     }
 
     public IActivity? GetActivity(string id)

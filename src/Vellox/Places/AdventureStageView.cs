@@ -71,7 +71,8 @@ public sealed class AdventureStageView : StageView
     {
         HideKestryNetworkButton();
         if (CoreServices.Get<IFtuxService>() is not { IsAdventureFtuxCompleted: true } || CoreServices.Get<IActivitiesService>() is not { IsMissionActive: false }) return;
-        if (_worldMapPanel is { IsHidden: false } panel && panel != null) KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
+        if (_worldMapPanel is { IsHidden: false } panel && panel != null)
+            KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
     }
 
     private static void HideKestryNetworkButton() =>

@@ -179,7 +179,8 @@ public sealed class StageNarration : Narration
         if (_friendTray is { IsExpanded: true }) return true;   // the player is choosing a friend
         if (NextIdea() is not { } idea) return false;
         SayReminder(idea, target: idea == _help ? Star : _ideaTargets.ElementAtOrDefault(Array.IndexOf(_ideas, idea)));
-        if (character.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent.HasPath: false }) character.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(_beckonParameter);
+        if (character.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent.HasPath: false })
+            character.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(_beckonParameter);
         return true;
     }
 

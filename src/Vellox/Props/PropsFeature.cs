@@ -22,8 +22,10 @@ public sealed class PropsFeature : Feature
         stage.Loaded += () =>
         {
             // Wait for the end of the tutorial, because shimmer would distract the player.
-            if (CoreServices.Get<IStageTutorial>() is { IsRunning: true } tutorial) tutorial.Ended += shimmer.OnStageLoaded;
-            else shimmer.OnStageLoaded();
+            if (CoreServices.Get<IStageTutorial>() is { IsRunning: true } tutorial)
+                tutorial.Ended += shimmer.OnStageLoaded;
+            else
+                shimmer.OnStageLoaded();
         };
     }
 

@@ -39,7 +39,8 @@ public interface ISkillAssets : IDisposable
 }
 
 /// <summary>Loads the assets of a skill, and plays its voiceovers.</summary>
-public abstract class SkillAssets<TData, TTarget>(string path, string skill) : QuestAssets<TData>(path), ISkillAssets where TData : SkillAssetData where TTarget : TrailTarget
+public abstract class SkillAssets<TData, TTarget>(string path, string skill)
+    : QuestAssets<TData>(path), ISkillAssets where TData : SkillAssetData where TTarget : TrailTarget
 {
     private readonly Dictionary<string, VoiceoverResource> _voiceoverResources = [];
 
@@ -64,12 +65,15 @@ public abstract class SkillAssets<TData, TTarget>(string path, string skill) : Q
 
     public void PlayVoiceOver(string voiceoverName)
     {
-        if (_voiceoverResources.TryGetValue(voiceoverName, out var voiceover)) VoiceoverManager.Instance.Play(voiceover);
-        else Log.Warning($"The {skill} skill data does not have a voiceover resource with the name of {voiceoverName}.");
+        if (_voiceoverResources.TryGetValue(voiceoverName, out var voiceover))
+            VoiceoverManager.Instance.Play(voiceover);
+        else
+            Log.Warning($"The {skill} skill data does not have a voiceover resource with the name of {voiceoverName}.");
     }
 
     public void CancelVoiceOver(string voiceoverName)
     {
-        if (!VoiceoverManager.IsInstanceNull && _voiceoverResources.TryGetValue(voiceoverName, out var voiceover)) VoiceoverManager.Instance.Cancel(voiceover);
+        if (!VoiceoverManager.IsInstanceNull && _voiceoverResources.TryGetValue(voiceoverName, out var voiceover))
+            VoiceoverManager.Instance.Cancel(voiceover);
     }
 }

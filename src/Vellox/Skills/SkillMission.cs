@@ -54,7 +54,14 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     /// <param name="revealReminderTime">
     /// Seconds that the character has to be idle on the trail before a reminder is played.
     /// </param>
-    protected SkillMission(string name, string characterId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, float revealReminderTime)
+    protected SkillMission(
+        string name,
+        string characterId,
+        string reportedName,
+        Tag containerTag,
+        ISkillAssets assets,
+        SkillConfiguration configuration,
+        float revealReminderTime)
     {
         (_name, _characterId, _containerTag, _assets, _configuration) = (name, characterId, containerTag, assets, configuration);
         _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), characterId.ToLowerInvariant());
@@ -117,7 +124,12 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     protected abstract SkillStartPoint? CreateStartPoint();
     /// <summary>Moves the start point and the NPC to these world positions.</summary>
     /// <remarks>The rotation of the NPC is in degrees.</remarks>
-    protected abstract void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation);
+    protected abstract void SetUp(
+        SkillStartPoint startPoint,
+        SceneObject npc,
+        Vector3 startPosition,
+        Vector3 npcPosition,
+        float npcRotation);
     protected abstract ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius);
     /// <summary>Called when the trail has been created. Adds the goal, and plays the first voiceover.</summary>
     protected abstract void OnTrailStarted(FollowPath trail);

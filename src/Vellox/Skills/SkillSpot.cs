@@ -102,8 +102,10 @@ public abstract class SkillSpot : Component, IApproachTarget
         if (_isEntryPending) OnHotspotEntered();
         // The hotspot raises no event if the player switches characters inside it, so check the active character in
         // each frame.
-        if (!IsDesignatedCharacterActive) _designatedCharacterPresent = false;
-        else if (!_designatedCharacterPresent && GetDesignatedCharacterInsideHotspot() is { } character) OnDesignatedCharacterArrived(character);
+        if (!IsDesignatedCharacterActive)
+            _designatedCharacterPresent = false;
+        else if (!_designatedCharacterPresent && GetDesignatedCharacterInsideHotspot() is { } character)
+            OnDesignatedCharacterArrived(character);
     }
 
     // ---- Arrival ----

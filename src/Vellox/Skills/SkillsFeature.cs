@@ -9,7 +9,8 @@ public sealed class SkillsFeature : Feature
 {
     public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
-        if (stage is not OutdoorStage outdoorStage || CoreServices.Get<IActivitiesService>() is not { } activities) return;
+        if (stage is not OutdoorStage outdoorStage || CoreServices.Get<IActivitiesService>() is not { } activities)
+            return;
         bool isFirstVisit = outdoorStage.Location == ELocationID.SaltmereBay && CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
         activities.AddActivity(TansySkillActivityManager.ActivityID, new TansySkillActivityManager(outdoorStage.Name, isFirstVisit));
         activities.AddActivity(nameof(CritterRescueActivityManager), new CritterRescueActivityManager(outdoorStage.Name));

@@ -43,7 +43,8 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
     public void RegisterAudioSource(SceneObject? owner, AudioSource3DHandler audioSource3DHandler)
     {
         ArgumentNullException.ThrowIfNull(owner);
-        if (!_audioSources.TryAdd(owner, audioSource3DHandler)) Tracewell.LogWarning(TracewellTag, $"[AudioManager3D] Didn't add audio source {owner.Name} since it was already registered!");
+        if (!_audioSources.TryAdd(owner, audioSource3DHandler))
+            Tracewell.LogWarning(TracewellTag, $"[AudioManager3D] Didn't add audio source {owner.Name} since it was already registered!");
     }
 
     public void UnregisterAudioSource(SceneObject owner) => _audioSources.Remove(owner);
@@ -122,7 +123,8 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
     {
         if (mute == _isMusicMuted) return;
         _isMusicMuted = mute;
-        foreach (var handler in _audioSources.Values) handler.SetMusicVolume(mute ? 0 : AudioSource3DHandler.MusicVolume);
+        foreach (var handler in _audioSources.Values)
+            handler.SetMusicVolume(mute ? 0 : AudioSource3DHandler.MusicVolume);
     }
 
     public void MuteSFX(bool mute)

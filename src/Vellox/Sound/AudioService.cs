@@ -134,7 +134,13 @@ public sealed class AudioService : IAudioService, IDisposable
 
     // ---- Looping sounds ----
 
-    public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume = 1, bool fadeIn = false)
+    public void PlayLoopingSFX(
+        string sfxTag,
+        AudioClip? beginClip,
+        AudioClip? loopClip,
+        AudioClip? endClip,
+        float volume = 1,
+        bool fadeIn = false)
     {
         if (Manager is not { } manager) return;
         manager.RemoveLoopingSFX(sfxTag);

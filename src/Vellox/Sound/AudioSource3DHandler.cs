@@ -40,7 +40,8 @@ public sealed class AudioSource3DHandler : Component
 
     public void Clear()
     {
-        if (_owner is not null && !AudioManager3D.IsInstanceNull && AudioManager3D.Instance.IsRegistered(_owner, this)) AudioManager3D.Instance.UnregisterAudioSource(_owner);
+        if (_owner is not null && !AudioManager3D.IsInstanceNull && AudioManager3D.Instance.IsRegistered(_owner, this))
+            AudioManager3D.Instance.UnregisterAudioSource(_owner);
     }
 
     protected override void OnDestroyed() => Clear();

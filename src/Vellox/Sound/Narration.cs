@@ -102,8 +102,10 @@ public class Narration : Component
             _isWelcomeQueued = true;
             if (_greeting != null && s_heardVoiceovers.Add(_greeting.Name)) SayLater(_greeting);
             foreach (var voiceover in Welcome)
-                if (_welcomesOnce && voiceover != null && s_heardVoiceovers.Contains(voiceover.Name)) _skippedWelcome = voiceover;
-                else SayLater(voiceover);
+                if (_welcomesOnce && voiceover != null && s_heardVoiceovers.Contains(voiceover.Name))
+                    _skippedWelcome = voiceover;
+                else
+                    SayLater(voiceover);
         }
         if (ReminderLimit.IsReached) (_idleSeconds, _reminderCount) = (0, 0);
         else if (IsFreePlay && Input.IsTouched) ReportProgress();

@@ -13,6 +13,7 @@ public static class VariedEffects
     {
         audio.PlaySFX(clip, isStageSFX);
         var manager = AudioManager.IsInstanceNull ? null : AudioManager.Instance;
-        if (clip is not null && manager?.GetCurrentSFXAudioSource() is { } source && source.Clip == clip) source.Pitch = 1 + Dice.Range(-MaxPitchChange, MaxPitchChange);
+        if (clip is not null && manager?.GetCurrentSFXAudioSource() is { } source && source.Clip == clip)
+            source.Pitch = 1 + Dice.Range(-MaxPitchChange, MaxPitchChange);
     }
 }

@@ -200,7 +200,8 @@ public abstract class Stage : Theatre.Stage
     public static void SnapToVirtualCamera(ICharacter character)
     {
         ArgumentNullException.ThrowIfNull(character);
-        if (character.SceneObject is { } sceneObject && GetCameraZoneContaining(sceneObject.Transform) is { } zone) SnapToVirtualCamera(zone);
+        if (character.SceneObject is { } sceneObject && GetCameraZoneContaining(sceneObject.Transform) is { } zone)
+            SnapToVirtualCamera(zone);
     }
 
     public static void SnapToVirtualCamera(CameraZone zone)
@@ -232,7 +233,8 @@ public abstract class Stage : Theatre.Stage
     /// <remarks>Each stage has its own camera.</remarks>
     public static void SetMainCameraActive(bool isActive)
     {
-        if (!CameraManager.IsInstanceNull && CameraManager.Instance.MainCamera is { } main) main.Object.SetActive(isActive);
+        if (!CameraManager.IsInstanceNull && CameraManager.Instance.MainCamera is { } main)
+            main.Object.SetActive(isActive);
     }
 
     public static Camera? GetStageCamera(Theatre.Stage stage) =>
@@ -263,7 +265,8 @@ public abstract class Stage : Theatre.Stage
         return compositions.Any(static composition => composition.Probe is { Status.IsLoaded: false });
     }
 
-    public static void GetProxiesPerRefreshByProbe(Dictionary<ProxyCullingGroupProbe, int> output, IEnumerable<StageComposition> compositions)
+    public static void GetProxiesPerRefreshByProbe(
+        Dictionary<ProxyCullingGroupProbe, int> output, IEnumerable<StageComposition> compositions)
     {
         ArgumentNullException.ThrowIfNull(output);
         ArgumentNullException.ThrowIfNull(compositions);

@@ -206,7 +206,8 @@ public sealed class StageCharacterManager
         var agent = character.GetCachedComponent<ICharacterNavigator>()?.Agent;
         var positions = FindPositions(previousCharacter, center, agent);
         if (!positions.Any(CanReachExitFrom)) Place(character, positions.First());
-        if (Stage.GetStageCamera(_stage) is { } camera && character.SceneObject?.Transform is { } transform) FaceCamera(transform, camera);
+        if (Stage.GetStageCamera(_stage) is { } camera && character.SceneObject?.Transform is { } transform)
+            FaceCamera(transform, camera);
         PlayAppearance(character);
 
         bool CanReachExitFrom(Vector3 position)
@@ -231,7 +232,8 @@ public sealed class StageCharacterManager
         var near = FindCandidates(previousCharacter, center, PlacementDistance);
         foreach (var position in near.Where(IsFree)) yield return position;
         // Between crates or in a dead end, there may be no space nearby, so try again at twice the distance.
-        foreach (var position in FindCandidates(previousCharacter, center, 2 * PlacementDistance).Where(IsFree)) yield return position;
+        foreach (var position in FindCandidates(previousCharacter, center, 2 * PlacementDistance).Where(IsFree))
+            yield return position;
         foreach (var position in near) yield return position;
         var behind = Around(center, _characterPlacementAngles[0], PlacementDistance);
         yield return Navigation.Nearest(behind, float.PositiveInfinity, Navigation.AllAreas, out var hit) ? hit.Point : behind;
@@ -276,7 +278,8 @@ public sealed class StageCharacterManager
         var position = previous.Position;
         // Every layer, because the default layers do not include that of the hotspots.
         var near = Physics.OverlapSphere(position, GetExtent(previous.Object), EveryLayer);
-        if (near.Length == 0 || s_locator.GetNearest(ActivitiesTags.ActivityHotspot, position) is not { } hotspot) return;
+        if (near.Length == 0 || s_locator.GetNearest(ActivitiesTags.ActivityHotspot, position) is not { } hotspot)
+            return;
         if (!Array.Exists(near, collider => ReferenceEquals(collider.Object, hotspot))) return;
         Place(_previousActiveCharacter!, transform.Position);
         DelayCall.ByOneFrame(() =>

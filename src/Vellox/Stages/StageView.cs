@@ -104,8 +104,10 @@ public class StageView : Theatre.StageView
     {
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();
         if (CharacterUtilities.ActiveNavigator is not { } navigator) return;
-        if (navigator.Agent is { HasPath: true, RemainingDistance: < MaxRemainingDistance } agent) agent.IsStopped = true;
-        else navigator.Stop();
+        if (navigator.Agent is { HasPath: true, RemainingDistance: < MaxRemainingDistance } agent)
+            agent.IsStopped = true;
+        else
+            navigator.Stop();
         navigator.Agent?.Velocity = Vector3.Zero;
     }
 }

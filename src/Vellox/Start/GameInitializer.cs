@@ -58,7 +58,8 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     {
         var charactersByID = (_characters ?? []).Where(static descriptor => descriptor != null).ToLookup(static descriptor => descriptor!.ID, StringComparer.OrdinalIgnoreCase);
         foreach (var group in charactersByID)
-            if (group.Count() > 1) Log.Warning($"Characters {string.Join(" and ", group.Select(static descriptor => $"\"{descriptor!.Name}\""))} have the same _id \"{group.Key}\"; only the first one is used");
+            if (group.Count() > 1)
+                Log.Warning($"Characters {string.Join(" and ", group.Select(static descriptor => $"\"{descriptor!.Name}\""))} have the same _id \"{group.Key}\"; only the first one is used");
         CoreServices.Set<ICharactersService>(new CharactersService(charactersByID.Select(static group => group.First())));
     }
 

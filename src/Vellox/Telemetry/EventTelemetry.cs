@@ -23,7 +23,8 @@ public static class EventTelemetry
         out_of_time
     }
 
-    public static void AwardGift(string? gift_name, string? gift_progression_track, string? gift_type, string? current_stage) =>
+    public static void AwardGift(
+        string? gift_name, string? gift_progression_track, string? gift_type, string? current_stage) =>
         Log(nameof(AwardGift), (nameof(gift_name), gift_name), (nameof(gift_progression_track), gift_progression_track), (nameof(gift_type), gift_type),
             (nameof(current_stage), current_stage));
 
@@ -61,7 +62,8 @@ public static class EventTelemetry
     public static void CompleteFtux(string? ftux_detail, int duration) =>
         Log(nameof(CompleteFtux), (nameof(ftux_detail), ftux_detail), (nameof(duration), duration));
 
-    public static void EnterDollhouseStage(string? room_name, string? entry_point, int loading_time, bool loaded_from_hotspot) =>
+    public static void EnterDollhouseStage(
+        string? room_name, string? entry_point, int loading_time, bool loaded_from_hotspot) =>
         Log(nameof(EnterDollhouseStage), (nameof(room_name), room_name), (nameof(entry_point), entry_point), (nameof(loading_time), loading_time),
             (nameof(loaded_from_hotspot), loaded_from_hotspot));
 
@@ -75,7 +77,8 @@ public static class EventTelemetry
             (nameof(room_brisa_interactions), room_brisa_interactions), (nameof(room_coralie_interactions), room_coralie_interactions),
             (nameof(nb_furniture_room), nb_furniture_room), (nameof(nb_decor_room), nb_decor_room));
 
-    public static void LoadAdventureStage(string? location, string? entry_point, int loading_time, bool loaded_from_hotspot) =>
+    public static void LoadAdventureStage(
+        string? location, string? entry_point, int loading_time, bool loaded_from_hotspot) =>
         Log(nameof(LoadAdventureStage), (nameof(location), location), (nameof(entry_point), entry_point), (nameof(loading_time), loading_time),
             (nameof(loaded_from_hotspot), loaded_from_hotspot));
 

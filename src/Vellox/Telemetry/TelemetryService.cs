@@ -221,12 +221,15 @@ public sealed partial class TelemetryService
         if (_previousLocation.Length == 0) _previousLocation = "game_start";
         int loadingTime = (int)(Clock.Time - _stageLoadStartTime);
         var location = FlowActionToTelemetryLocationID(GetLastUsedFlowActionKey());
-        if (location == LocationInfo.LivingRoomEventName) EventTelemetry.EnterDollhouseStage("livingroom", _previousLocation, loadingTime, IsExitingStageFromHotspot);
-        else EventTelemetry.LoadAdventureStage(location, _previousLocation, loadingTime, IsExitingStageFromHotspot);
+        if (location == LocationInfo.LivingRoomEventName)
+            EventTelemetry.EnterDollhouseStage("livingroom", _previousLocation, loadingTime, IsExitingStageFromHotspot);
+        else
+            EventTelemetry.LoadAdventureStage(location, _previousLocation, loadingTime, IsExitingStageFromHotspot);
         IsExitingStageFromHotspot = false;
     }
 
-    public void AdventureStageExited(string? exited_location, int duration, string? flowAction, string? active_character) =>
+    public void AdventureStageExited(
+        string? exited_location, int duration, string? flowAction, string? active_character) =>
         EventTelemetry.ExitAdventureStage(LocationNameToTelemetryLocationID(exited_location), FlowActionToTelemetryLocationID(flowAction), active_character, duration,
             _currentStageFoundShimmerAmount, _currentStageEarnedShimmerAmount, _currentStageCompletedActivitiesAmount, _currentStageObjectInteractionsAmount);
 
@@ -247,7 +250,8 @@ public sealed partial class TelemetryService
     {
         if (CoreServices.Get<IInventoryService>() is not { } inventory) return;
         SetIntValue(NB_CHARACTERS_UNLOCKED, unlockedCharactersCount);
-        if (inventory.GetPack("CharacterTray") is { } pack) SetFloatValue(PERCENT_CHARACTERS_UNLOCKED, Ratio(unlockedCharactersCount, pack.Items?.Count ?? 0));
+        if (inventory.GetPack("CharacterTray") is { } pack)
+            SetFloatValue(PERCENT_CHARACTERS_UNLOCKED, Ratio(unlockedCharactersCount, pack.Items?.Count ?? 0));
     }
 
     private static float Ratio(int part, int whole) => whole == 0 ? 0 : part / (float)whole;

@@ -1,7 +1,13 @@
 namespace Kestry.Vellox.Tokens;
 
 /// <summary>The arguments of <see cref="ITokensService.GetTokenAsync"/>, except for the ID.</summary>
-public readonly record struct TokenRequest(Action<IToken>? Callback, Vector3 Position, Quaternion Rotation, Transform? Parent, bool SkipPlaceOnNavMesh, Action? Failed);
+public readonly record struct TokenRequest(
+    Action<IToken>? Callback,
+    Vector3 Position,
+    Quaternion Rotation,
+    Transform? Parent,
+    bool SkipPlaceOnNavMesh,
+    Action? Failed);
 
 /// <summary>Creates tokens, which the player can collect, from one template.</summary>
 public sealed class TokenRequestHandler : IDisposable

@@ -31,11 +31,20 @@ public class TokensService : ITokensService, IDisposable
             if (descriptor is not null) _requestHandlers.Add(descriptor.ID, new(descriptor.TemplateReference));
     }
 
-    public virtual void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? failed = null)
+    public virtual void GetTokenAsync(
+        string id,
+        Vector3 position,
+        Quaternion rotation,
+        Transform? parent,
+        Action<IToken>? callback,
+        bool skipPlaceOnNavMesh,
+        Action? failed = null)
     {
         ArgumentNullException.ThrowIfNull(id);
-        if (_requestHandlers.TryGetValue(id, out var handler)) handler.EnqueueRequest(new(callback, position, rotation, parent, skipPlaceOnNavMesh, failed));
-        else FrameLoop.Post(() => Guard.Raise(failed));
+        if (_requestHandlers.TryGetValue(id, out var handler))
+            handler.EnqueueRequest(new(callback, position, rotation, parent, skipPlaceOnNavMesh, failed));
+        else
+            FrameLoop.Post(() => Guard.Raise(failed));
     }
 
     public virtual void SetPositionProvider(string id, ITokenPositionProvider? provider)

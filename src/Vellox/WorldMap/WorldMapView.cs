@@ -63,8 +63,10 @@ public sealed class WorldMapView : View
     private void OnBackButtonPressed(IKUIButton button)
     {
         if (_selectedAction.Length > 0) return;
-        if (CoreServices.Get<ITheatreService>()?.ActiveStage is not null) FlowManager.Instance.TriggerAction(CloseAction);
-        else if (_defaultWorldMapButton != null) _defaultWorldMapButton.OnButtonPressed();
+        if (CoreServices.Get<ITheatreService>()?.ActiveStage is not null)
+            FlowManager.Instance.TriggerAction(CloseAction);
+        else if (_defaultWorldMapButton != null)
+            _defaultWorldMapButton.OnButtonPressed();
     }
 
     // ---- The stage beneath the map ----

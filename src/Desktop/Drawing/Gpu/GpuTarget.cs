@@ -39,7 +39,8 @@ internal sealed unsafe class GpuTarget : IDisposable
         Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Gl.Nearest);
         Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Gl.Nearest);
         Gl.FramebufferTexture2D(Gl.Framebuffer, Gl.DepthAttachment, Gl.Texture2D, depth, 0);
-        if (Gl.CheckFramebufferStatus(Gl.Framebuffer) != Gl.IsComplete) throw Gpu.Refuse($"a framebuffer of {Width} x {Height} pixels{(hasColor ? "" : " without colours")}");
+        if (Gl.CheckFramebufferStatus(Gl.Framebuffer) != Gl.IsComplete)
+            throw Gpu.Refuse($"a framebuffer of {Width} x {Height} pixels{(hasColor ? "" : " without colours")}");
         Clear(Engine.Color.Clear);
         GpuStats.CountTarget(Bytes);
     }

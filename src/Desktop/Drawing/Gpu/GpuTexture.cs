@@ -28,7 +28,8 @@ internal sealed unsafe class GpuTexture : IDisposable
         texture.WasDrawn = true;
         var gpuTexture = Of(texture);
         if (texture is RenderTexture renderTexture) return gpuTexture.TargetFor(renderTexture).Color;
-        if (gpuTexture.version != texture.Version || gpuTexture.wrap != texture.Wrap || gpuTexture.id == 0) gpuTexture.Load(texture);
+        if (gpuTexture.version != texture.Version || gpuTexture.wrap != texture.Wrap || gpuTexture.id == 0)
+            gpuTexture.Load(texture);
         return gpuTexture.id;
     }
 

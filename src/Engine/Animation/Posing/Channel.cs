@@ -98,7 +98,8 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
         }
     }
 
-    private sealed class FieldChannel(Component component, FieldAccess access) : Channel(component, access.IsSwitch ? ChannelKind.Switch : ChannelKind.Plain)
+    private sealed class FieldChannel(Component component, FieldAccess access)
+        : Channel(component, access.IsSwitch ? ChannelKind.Switch : ChannelKind.Plain)
     {
         public override Vector4 Value { get => access.Get(component); set => access.Set(component, value); }
     }

@@ -117,7 +117,8 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         (current, next) = (next, current);
         fadesFromPose = false;
         Notify(left, Callback.Exit);
-        if (left.State is { Group.Length: > 0 } state && state.Group != entered.State?.Group) Notify(left, Callback.MachineExit);
+        if (left.State is { Group.Length: > 0 } state && state.Group != entered.State?.Group)
+            Notify(left, Callback.MachineExit);
         next.State = null;
     }
 
@@ -127,7 +128,8 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         {
             bool isRestart = ReferenceEquals(transition.To, current.State);
             if (!transition.Leaves(current.State!) || isRestart && transition.IsFromAny && !transition.HasTrigger) continue;
-            if (!transition.Holds(animator.Values) || transition.After is { } fraction && !current.HasPassed(fraction)) continue;
+            if (!transition.Holds(animator.Values) || transition.After is { } fraction && !current.HasPassed(fraction))
+                continue;
             transition.TakeTriggers(animator);
             // When a state starts again after the end of its clip, there is no blend, so the clip repeats like a loop.
             StartTransition(transition.To, 0, isRestart && current.Time >= 1 ? 0 : transition.Over);

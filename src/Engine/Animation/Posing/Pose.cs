@@ -69,7 +69,8 @@ internal sealed class Pose(Transform root)
     {
         if (weight <= 0) return;
         for (int i = 0; i < other.Count; i++)
-            if (other.Weights[i] > 0 && channels[i] is { } channel) to.Add(i, other.Value(i, channel.Kind), weight * Math.Min(1, other.Weights[i]), channel.Kind);
+            if (other.Weights[i] > 0 && channels[i] is { } channel)
+                to.Add(i, other.Value(i, channel.Kind), weight * Math.Min(1, other.Weights[i]), channel.Kind);
     }
 
     /// <summary>Applies the mix of a layer on top of the result of the previous layers.</summary>

@@ -142,8 +142,10 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     protected virtual void DoState(SelectionState state, bool instant)
     {
         if (IsMissing(TargetGraphic)) return;
-        if (Transition == Transition.ColorTint) TargetGraphic.CrossFade(Colors.For(state), instant ? 0 : Colors.FadeDuration);
-        else if (Transition == Transition.SpriteSwap && TargetGraphic is Image image) image.OverrideSprite = Sprites.For(state);
+        if (Transition == Transition.ColorTint)
+            TargetGraphic.CrossFade(Colors.For(state), instant ? 0 : Colors.FadeDuration);
+        else if (Transition == Transition.SpriteSwap && TargetGraphic is Image image)
+            image.OverrideSprite = Sprites.For(state);
     }
 
     public virtual void OnGroupChanged()
@@ -172,7 +174,8 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     protected internal override void OnStart()
     {
-        if (Object.InParents<Canvas>() is { } canvas && canvas.Get<Raycaster>() is null) Log.WarnOnce($"{canvas.Name}: a Canvas without a CanvasRaycaster receives no touches, so its controls don't work");
+        if (Object.InParents<Canvas>() is { } canvas && canvas.Get<Raycaster>() is null)
+            Log.WarnOnce($"{canvas.Name}: a Canvas without a CanvasRaycaster receives no touches, so its controls don't work");
     }
 
     protected internal override void OnDisabled()
@@ -228,7 +231,8 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     public virtual void OnMove(MoveEvent e)
     {
-        if (Find(e.Direction) is { } next && next.IsActiveAndEnabled) (e.System ?? EventSystem.Current)?.Select(next.Object);
+        if (Find(e.Direction) is { } next && next.IsActiveAndEnabled)
+            (e.System ?? EventSystem.Current)?.Select(next.Object);
     }
 
     public void Select() => EventSystem.Current?.Select(Object);
@@ -265,7 +269,8 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
             float along = Vector2.Dot(offset, axis), score = along > 0 ? along / offset.LengthSquared() : 0;
             if (score <= bestScore && along >= farthestAlong) continue;
             // Covered by another canvas.
-            if (CanvasOf(other) != canvas && EventSystem.Current is { } system && !system.CanReach(other.Object)) continue;
+            if (CanvasOf(other) != canvas && EventSystem.Current is { } system && !system.CanReach(other.Object))
+                continue;
             if (score > bestScore) (best, bestScore) = (other, score);
             if (along < farthestAlong) (farthest, farthestAlong) = (other, along);
         }

@@ -103,7 +103,8 @@ public class ToggleGroup : Component
     public virtual void Register(Toggle toggle)
     {
         if (toggles.Contains(toggle)) return;
-        if (Chosen is { Value: true, IsActiveAndEnabled: true } chosen && chosen != toggle && chosen.Group == this) toggle.Value = false;
+        if (Chosen is { Value: true, IsActiveAndEnabled: true } chosen && chosen != toggle && chosen.Group == this)
+            toggle.Value = false;
         toggles.Add(toggle);
         if (toggle.Value) SwitchOffOthers(toggle, notify: true);
     }

@@ -114,7 +114,8 @@ public class EventSystem : Component
         // Use an insertion sort, because List.Sort requires a consistent order. This order can be inconsistent: two
         // canvases are compared by their sorting order, but other objects by their distance.
         for (int i = 1; i < sorted.Count; i++)
-            for (int j = i; j > 0 && IsOver(sorted[j], sorted[j - 1]); j--) (sorted[j - 1], sorted[j]) = (sorted[j], sorted[j - 1]);
+            for (int j = i; j > 0 && IsOver(sorted[j], sorted[j - 1]); j--)
+                (sorted[j - 1], sorted[j]) = (sorted[j], sorted[j - 1]);
     }
 
     internal RayResult FirstHit(PointerEvent e)

@@ -83,7 +83,8 @@ public class CanvasRaycaster : Raycaster
         if (Camera is not { } camera || !camera.PixelRect.Contains(screenPosition) || !camera.IsLayerVisibleAt(screenPosition, canvas.Object.Layer)) return false;
         var ray = camera.ScreenRay(screenPosition);
         var normal = canvas.Transform.DirectionToWorld(Vector3.UnitZ);
-        if (!ray.Intersects(new Plane(normal, -Vector3.Dot(normal, canvas.Transform.VisualPosition)), out distance)) return false;
+        if (!ray.Intersects(new Plane(normal, -Vector3.Dot(normal, canvas.Transform.VisualPosition)), out distance))
+            return false;
         position = ray.At(distance);
         return true;
     }

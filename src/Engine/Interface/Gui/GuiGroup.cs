@@ -45,7 +45,8 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
     /// </summary>
     public Rect NextRect() => next < entries.Count ? entries[next++].Bounds : default;
 
-    public GuiGroup TakeGroup() => next < entries.Count && entries[next++].Group is { } group ? group : new GuiGroup(isVertical, style, size);
+    public GuiGroup TakeGroup() =>
+        next < entries.Count && entries[next++].Group is { } group ? group : new GuiGroup(isVertical, style, size);
 
     public Rect LastRect => next > 0 ? entries[next - 1].Bounds : default;
 

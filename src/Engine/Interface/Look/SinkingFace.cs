@@ -53,9 +53,11 @@ public class SinkingFace : Component
     private void ApplyDye(string dye)
     {
         var path = $"Sprites/Interface/{Shape}/{dye}";
-        if (!Resources.Exists(path)) Log.WarnOnce($"there is no dye \"{path}\"{Files.Hint(path, Path.GetDirectoryName(path)!)}; controls that use it are invisible");
+        if (!Resources.Exists(path))
+            Log.WarnOnce($"there is no dye \"{path}\"{Files.Hint(path, Path.GetDirectoryName(path)!)}; controls that use it are invisible");
         if (!IsMissing(Face) && Face.Get<Image>() is { } face) face.Sprite = LoadSprite(path);
-        if ((IsMissing(Seat) ? Get<Image>() : Seat) is { } seat) seat.Sprite = LoadSprite($"Sprites/Interface/{Shape}Seat/{dye}");
+        if ((IsMissing(Seat) ? Get<Image>() : Seat) is { } seat)
+            seat.Sprite = LoadSprite($"Sprites/Interface/{Shape}Seat/{dye}");
 
         static Sprite? LoadSprite(string path) => Resources.Exists(path) ? Resources.Load<Sprite>(path) : null;
     }

@@ -6,7 +6,8 @@ namespace Engine;
 
 /// <summary>A positioned glyph of a text, measured in em. The y axis points up.</summary>
 /// <param name="At">Index of the glyph's character in the text without tags.</param>
-internal readonly record struct ShapedGlyph(FontFace Face, ushort Id, int At, float Advance, float X, float Y, Color32? Color);
+internal readonly record struct ShapedGlyph(
+    FontFace Face, ushort Id, int At, float Advance, float X, float Y, Color32? Color);
 
 /// <summary>One line of a wrapped text.</summary>
 /// <remarks><paramref name="EndGlyph"/> is the index of the first glyph after the line.</remarks>

@@ -41,7 +41,8 @@ internal static class SystemFonts
         // has most of the characters.
         var script = UnicodeFunctions.Default.GetScript((uint)codepoint);
         if (byScript.TryGetValue((script, weight, style), out var cached) && cached.Has(codepoint)) return cached;
-        if (QuerySystem(codepoint, weight, style) is { } found && found.Has(codepoint)) return byScript[(script, weight, style)] = found;
+        if (QuerySystem(codepoint, weight, style) is { } found && found.Has(codepoint))
+            return byScript[(script, weight, style)] = found;
         Log.WarnOnce($"no installed font has all characters of the script \"{script}\"; missing characters are drawn as boxes");
         return null;
     }

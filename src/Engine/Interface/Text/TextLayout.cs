@@ -144,7 +144,15 @@ public sealed class TextLayout
         }
     }
 
-    private void Add(VertexList into, GlyphAtlas atlas, in ShapedGlyph glyph, float x, float y, int drawnSize, float stretch, float toUnits)
+    private void Add(
+        VertexList into,
+        GlyphAtlas atlas,
+        in ShapedGlyph glyph,
+        float x,
+        float y,
+        int drawnSize,
+        float stretch,
+        float toUnits)
     {
         // Glyphs are positioned in steps of a quarter pixel. Smaller differences are invisible.
         float quarters = MathF.Floor(x * 4 + 0.5f), whole = MathF.Floor(quarters / 4);

@@ -92,7 +92,8 @@ public class TextMesh : Renderer
 
         var vertices = glyphs.Vertices;
         var (positions, colors, uv) = (new Vector3[vertices.Length], new Color32[vertices.Length], new Vector2[vertices.Length]);
-        for (int i = 0; i < vertices.Length; i++) (positions[i], colors[i], uv[i]) = (vertices[i].Position * unit, vertices[i].Color, vertices[i].UV);
+        for (int i = 0; i < vertices.Length; i++)
+            (positions[i], colors[i], uv[i]) = (vertices[i].Position * unit, vertices[i].Color, vertices[i].UV);
         (mesh.Vertices, mesh.Colors, mesh.Uv, mesh.Triangles) = (positions, colors, uv, glyphs.Triangles.ToArray());
 
         // The bounds include spaces and the margins of characters, so that the width of a line that consists of several

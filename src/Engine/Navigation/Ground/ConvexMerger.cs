@@ -77,7 +77,8 @@ internal static class ConvexMerger
     {
         var sidesByEnds = new Dictionary<(int, int), (int Polygon, int Side)>(corners.Count);
         for (int polygon = 0; polygon < polygons.Count; polygon++)
-            for (int side = 0; side < polygons[polygon].SideCount; side++) sidesByEnds[Ends(polygons[polygon], side)] = (polygon, side);
+            for (int side = 0; side < polygons[polygon].SideCount; side++)
+                sidesByEnds[Ends(polygons[polygon], side)] = (polygon, side);
         var sides = new Ground.Side[corners.Count];
         foreach (var polygon in polygons)
             for (int side = 0; side < polygon.SideCount; side++)

@@ -100,7 +100,8 @@ internal sealed class Ground
         // Paths may turn at all points on the border of a navigation area, because a walker that may not enter the area
         // has to go around it.
         foreach (ref readonly var t in triangles.AsSpan())
-            if (EndsArea(t, t.AcrossAB) || EndsArea(t, t.AcrossBC) || EndsArea(t, t.AcrossCA)) angles[t.A] = angles[t.B] = angles[t.C] = MathF.Tau;
+            if (EndsArea(t, t.AcrossAB) || EndsArea(t, t.AcrossBC) || EndsArea(t, t.AcrossCA))
+                angles[t.A] = angles[t.B] = angles[t.C] = MathF.Tau;
         // Paths may also turn at all other points with more than 180 degrees of ground around them.
         foreach (ref readonly var t in triangles.AsSpan())
         {

@@ -19,7 +19,8 @@ internal interface IShape
 }
 
 /// <summary>A convex shape at its position in a body.</summary>
-internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShape) : TransformedShape(originalShape, JVector.Zero, JMatrix.Identity), IShape
+internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShape)
+    : TransformedShape(originalShape, JVector.Zero, JMatrix.Identity), IShape
 {
     /// <summary>In metres. Flat shapes get this thickness, because the solver does not support them.</summary>
     public const float MinThickness = 0.001f;
@@ -59,13 +60,22 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
     public override void CalculateBoundingBox(in JQuaternion orientation, in JVector position, out JBoundingBox box)
     {
         base.CalculateBoundingBox(orientation, position, out box);
-        if (collider.Body is { HasVisualOffset: true } && collider.Bounds is var visualBounds) box = new(Vector3.Min(box.Min, visualBounds.Min), Vector3.Max(box.Max, visualBounds.Max));
+        if (collider.Body is { HasVisualOffset: true } && collider.Bounds is var visualBounds)
+            box = new(Vector3.Min(box.Min, visualBounds.Min), Vector3.Max(box.Max, visualBounds.Max));
     }
 
     public float Gap<T>(in T other, Quaternion rotation, Vector3 position) where T : ISupportMappable =>
         Distance(other, rotation, position, out _, out _, out _, out float gap) ? gap : 0;
 
-    public bool IntersectsSweep<T>(in T other, Quaternion rotation, Vector3 from, Vector3 direction, out float distance, out Vector3 point, out Vector3 normal) where T : ISupportMappable
+    public bool IntersectsSweep<T>(
+        in T other,
+        Quaternion rotation,
+        Vector3 from,
+        Vector3 direction,
+        out float distance,
+        out Vector3 point,
+        out Vector3 normal)
+        where T : ISupportMappable
     {
         bool isHit = Sweep(other, rotation, from, direction, out _, out var at, out var towards, out distance);
         (point, normal) = (at, -(Vector3)towards);

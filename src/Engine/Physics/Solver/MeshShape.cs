@@ -36,10 +36,12 @@ internal sealed class MeshShape
         int firstPoint = 0, firstCorner = 0;
         foreach (var (mesh, _, matrix) in parts)
         {
-            for (int i = 0; i < mesh.Vertices.Length; i++) points[firstPoint + i] = Vector3.Transform(mesh.Vertices[i], matrix);
+            for (int i = 0; i < mesh.Vertices.Length; i++)
+                points[firstPoint + i] = Vector3.Transform(mesh.Vertices[i], matrix);
             for (int i = 0; i < mesh.Triangles.Length; i++) corners[firstCorner + i] = firstPoint + mesh.Triangles[i];
             if (matrix.GetDeterminant() < 0)
-                for (int i = firstCorner; i < firstCorner + mesh.Triangles.Length; i += 3) (corners[i], corners[i + 1]) = (corners[i + 1], corners[i]);
+                for (int i = firstCorner; i < firstCorner + mesh.Triangles.Length; i += 3)
+                    (corners[i], corners[i + 1]) = (corners[i + 1], corners[i]);
             firstPoint += mesh.Vertices.Length;
             firstCorner += mesh.Triangles.Length;
         }

@@ -128,7 +128,8 @@ public sealed class TrailRenderer : LineRenderer
         int expiredCount = 0;
         while (expiredCount < path.Count && path[expiredCount].End.HasPassed) expiredCount++;
         path.RemoveRange(0, expiredCount);
-        if (IsEmitting && (path.Count == 0 || Vector3.Distance(path[^1].Point, position) >= Spacing)) path.Add((position, Deadline.In(Lifetime, Clock.UsesUnscaledTime)));
+        if (IsEmitting && (path.Count == 0 || Vector3.Distance(path[^1].Point, position) >= Spacing))
+            path.Add((position, Deadline.In(Lifetime, Clock.UsesUnscaledTime)));
         // The trail ends at the current position of the object, even if the object has not moved far enough for a new
         // stored point.
         bool hasMoved = IsEmitting && path.Count > 0 && path[^1].Point != position;

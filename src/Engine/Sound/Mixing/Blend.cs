@@ -10,7 +10,8 @@ internal static class Blend
     private const int Width = 8;
 
     /// <param name="leftStep">By how much the volume changes with each pair of samples.</param>
-    public static void Add(Span<float> to, ReadOnlySpan<float> from, float left, float right, float leftStep, float rightStep)
+    public static void Add(
+        Span<float> to, ReadOnlySpan<float> from, float left, float right, float leftStep, float rightStep)
     {
         var level = Levels(left, right, leftStep, rightStep);
         var step = Vector256.Create(leftStep, rightStep, leftStep, rightStep, leftStep, rightStep, leftStep, rightStep) * (Width / 2);

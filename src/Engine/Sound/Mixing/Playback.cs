@@ -159,7 +159,8 @@ internal sealed class Playback
 
     /// <summary>Mixes samples into the block if their speed or sample rate differs from that of the output.</summary>
     /// <remarks>Uses linear interpolation.</remarks>
-    private void AddResampled(Span<float> block, short[] samples, double at, double step, float volume, float volumeStep)
+    private void AddResampled(
+        Span<float> block, short[] samples, double at, double step, float volume, float volumeStep)
     {
         int channels = recording.Channels, last = samples.Length / channels - 1;
         for (int i = 0; i + 1 < block.Length; i += 2, volume += volumeStep, at += step)

@@ -107,7 +107,8 @@ public sealed class EventSender : IAmplitudeSdk
     {
         // An event can contain only one "add", "append" or "once" for each property. If one is already waiting, send it
         // first. A "set" can replace an earlier one.
-        if (operation != "set" && _newProperties[operation] is Hashtable pending && pending.Contains(name)) LogEvent("Facts", null);
+        if (operation != "set" && _newProperties[operation] is Hashtable pending && pending.Contains(name))
+            LogEvent("Facts", null);
         if (_newProperties.Count == 0) _propertiesDeadline = Clock.UnscaledTime + SendInterval;
         if (_newProperties[operation] is not Hashtable changes) _newProperties[operation] = changes = [];
         changes[name] = value;

@@ -22,7 +22,8 @@ public sealed class GuiTelemetryTest : Component
         if (Gui.Button("End context")) KestryTelemetry.EndContext();
         if (Gui.Button("Clear contexts")) KestryTelemetry.ClearContext();
         if (Gui.Button("Print full context")) Log.Info(KestryTelemetry.GetFullContext());
-        if (Gui.Button("Log event")) KestryTelemetry.LogEvent("GuiTelemetryTest", new() { ["context"] = KestryTelemetry.GetFullContext() });
+        if (Gui.Button("Log event"))
+            KestryTelemetry.LogEvent("GuiTelemetryTest", new() { ["context"] = KestryTelemetry.GetFullContext() });
     }
 
     private void StartContext()

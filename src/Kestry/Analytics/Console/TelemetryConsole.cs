@@ -118,7 +118,8 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     public static void SendEmail(bool isQaEmail)
     {
         var body = new StringBuilder();
-        foreach (DictionaryEntry entry in KestryTelemetry.TelemetryEventNames) body.AppendLine(isQaEmail ? $"{entry.Key}({entry.Value})" : (string)entry.Key);
+        foreach (DictionaryEntry entry in KestryTelemetry.TelemetryEventNames)
+            body.AppendLine(isQaEmail ? $"{entry.Key}({entry.Value})" : (string)entry.Key);
         EmailManager.SendEmail(KestryTelemetry.EmailRecipient, $"Telemetry Event Names - {KestryTelemetry.AppName} - {PlatformName}", body.ToString(),
             hasAttachment: false, attachmentPath: null, attachmentName: null, attachmentMimeType: null, isHtml: false);
     }

@@ -9,7 +9,11 @@ namespace Kestry.Analytics;
 /// True if the app was installed from its instant version, which runs without installation.
 /// </param>
 /// <param name="InstallReferrer">The referrer text of the link that led the player to the app store.</param>
-public sealed record GooglePlayInstallReferrerDetails(bool GooglePlayInstant, long InstallBeginTimestampSeconds, string? InstallReferrer, long ReferrerClickTimestampSeconds)
+public sealed record GooglePlayInstallReferrerDetails(
+    bool GooglePlayInstant,
+    long InstallBeginTimestampSeconds,
+    string? InstallReferrer,
+    long ReferrerClickTimestampSeconds)
 {
     public override string ToString() => string.Create(CultureInfo.InvariantCulture,
         $"\"{nameof(GooglePlayInstallReferrerDetails)}\" (GooglePlayInstant=\"{GooglePlayInstant}\" InstallBeginTimestampSeconds=\"{InstallBeginTimestampSeconds}\" InstallReferrer=\"{InstallReferrer}\" ReferrerClickTimestampSeconds=\"{ReferrerClickTimestampSeconds}\")");
@@ -74,7 +78,8 @@ public sealed class GooglePlayTelemetry
 
     public void LogInstallReferrerDetails() => _client.RequestDetails();
 
-    private static void OnInstallReferrerDetailsReceived(GooglePlayInstallReferrerDetails details) => KestryTelemetry.LogEvent("InstallReferral", new()
+    private static void OnInstallReferrerDetailsReceived(GooglePlayInstallReferrerDetails details) =>
+        KestryTelemetry.LogEvent("InstallReferral", new()
     {
         ["InstallBeginTimestampSeconds"] = details.InstallBeginTimestampSeconds.ToString(CultureInfo.InvariantCulture),
         ["InstallReferrer"] = details.InstallReferrer ?? "",

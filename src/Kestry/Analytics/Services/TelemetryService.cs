@@ -63,8 +63,10 @@ public abstract class TelemetryService
     /// </remarks>
     public void LogIfAllowed(string eventName, Dictionary<string, string>? parameters)
     {
-        if (CanLogEvent(eventName)) LogEvent(eventName, parameters);
-        else if (_rejectedEvents.Add(eventName)) Log.Debug($"{Name} does not send event \"{eventName}\": its configuration does not allow it");
+        if (CanLogEvent(eventName))
+            LogEvent(eventName, parameters);
+        else if (_rejectedEvents.Add(eventName))
+            Log.Debug($"{Name} does not send event \"{eventName}\": its configuration does not allow it");
     }
 
     /// <summary>Called when the service is ready. Sends all events that have been queued.</summary>

@@ -138,7 +138,8 @@ public static class TelemetryServiceManager
 
     private static void SendProperties(TelemetryService service)
     {
-        foreach (var (key, value) in s_userProperties.GetUserProperties()) Guard.Run(() => service.SetUserProperty(Upper(key), value), service);
+        foreach (var (key, value) in s_userProperties.GetUserProperties())
+            Guard.Run(() => service.SetUserProperty(Upper(key), value), service);
     }
 
     private static string Upper(string key) => key.ToUpper(CultureInfo.InvariantCulture);

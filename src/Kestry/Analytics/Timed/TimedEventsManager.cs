@@ -202,7 +202,8 @@ public sealed class TimedEventsManager : IDisposable
     private void LogTimers(string action, Dictionary<string, TelemetryTimer> timers)
     {
         if (!IsDebugEnabled || timers.Count == 0) return;
-        foreach (var (name, timer) in timers) LogDetail($"{action} timed event \"{name}\" ({timer.AccumulatedTime:N6}).");
+        foreach (var (name, timer) in timers)
+            LogDetail($"{action} timed event \"{name}\" ({timer.AccumulatedTime:N6}).");
         LogDetail($"{action} {timers.Count} timed events.");
     }
 

@@ -17,7 +17,8 @@ public sealed class BrakeAnimation : Component
 
     protected override void Update()
     {
-        if (_agent == null || Vector3.DistanceSquared(_agent.Destination, _previousDestination) < MinDistanceSquared) return;
+        if (_agent == null || Vector3.DistanceSquared(_agent.Destination, _previousDestination) < MinDistanceSquared)
+            return;
         _previousDestination = _agent.Destination;
         if (!MovementChecks.IsBehind(Transform, _previousDestination, _rearArcAngle) || MovementChecks.IsInOrEntering(_animator!, _brakeStateName)) return;
         if (_animator!.GetFloat(_speedParameter) >= _speedRatioThreshold) _animator.SetTrigger(_brakeParameter);

@@ -10,7 +10,8 @@ public abstract class AssetDeliveryWorker(AssetDeliveryConfiguration config)
 
     public abstract Bundle? GetAssetBundle(string packName, string bundleName);
     public Bundle? GetAddressableBundle(string bundleName) => GetAssetBundle(AddressablePackName, bundleName);
-    public abstract IEnumerator GetAssetBundleAsync(string packName, string bundleRelativePath, Action<Bundle?> onLoaded);
+    public abstract IEnumerator GetAssetBundleAsync(
+        string packName, string bundleRelativePath, Action<Bundle?> onLoaded);
 
     /// <summary>Gets all packs that the app needs to start.</summary>
     public abstract IEnumerator DownloadAssetPacks();
@@ -49,7 +50,8 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
         }
     }
 
-    public override IEnumerator GetAssetBundleAsync(string packName, string bundleRelativePath, Action<Bundle?> onLoaded)
+    public override IEnumerator GetAssetBundleAsync(
+        string packName, string bundleRelativePath, Action<Bundle?> onLoaded)
     {
         yield return null;
         var request = AssetPacks.Retrieve(packName);
@@ -62,7 +64,8 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
 
     public override Bundle? GetAssetBundle(string packName, string bundleName)
     {
-        if (_packs.TryGetValue(packName, out var request)) return request.GetAssetLocation(bundleName) is { } file ? Bundle.Load(file.Path, file.Offset) : null;
+        if (_packs.TryGetValue(packName, out var request))
+            return request.GetAssetLocation(bundleName) is { } file ? Bundle.Load(file.Path, file.Offset) : null;
         Log.Error("Error Getting Asset Location for Pack: " + packName);
         return null;
     }
@@ -80,7 +83,8 @@ public sealed class DefaultWorker(AssetDeliveryConfiguration config) : AssetDeli
     public override Bundle? GetAssetBundle(string packName, string bundleName) =>
         AssetPacks.Retrieve(packName).GetAssetLocation(bundleName) is { } file ? Bundle.Load(file.Path, file.Offset) : null;
 
-    public override IEnumerator GetAssetBundleAsync(string packName, string bundleRelativePath, Action<Bundle?> onLoaded)
+    public override IEnumerator GetAssetBundleAsync(
+        string packName, string bundleRelativePath, Action<Bundle?> onLoaded)
     {
         yield return null;
         var operation = AssetPacks.Retrieve(packName).LoadAssetBundleAsync(bundleRelativePath);

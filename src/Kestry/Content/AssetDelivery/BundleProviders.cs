@@ -24,8 +24,10 @@ public abstract class KestryAssetBundleProvider(bool isAsync) : IBundleProvider
     public void Release(Location location, object? resource)
     {
         ArgumentNullException.ThrowIfNull(location);
-        if (resource is null) Log.Warning($"Releasing null asset bundle from location {location}.  This is an indication that the bundle failed to load.");
-        else (resource as KestryAssetBundleResource)?.Unload();
+        if (resource is null)
+            Log.Warning($"Releasing null asset bundle from location {location}.  This is an indication that the bundle failed to load.");
+        else
+            (resource as KestryAssetBundleResource)?.Unload();
     }
 }
 

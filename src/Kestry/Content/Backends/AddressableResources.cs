@@ -30,7 +30,8 @@ public sealed class AddressableSettingsAsset : SettingsAsset
 /// Loads an asset. Can also create copies of the asset while it is not loaded: see <see cref="InstantiateAsync"/>.
 /// </summary>
 /// <remarks>Each copy exists until it is destroyed or the handle is disposed.</remarks>
-public sealed class AddressableAssetHandle<T>(AddressableResources resources, string key, Type? type = null) : AssetHandle<T, AddressableResources>(resources, key, type) where T : EngineObject
+public sealed class AddressableAssetHandle<T>(AddressableResources resources, string key, Type? type = null)
+    : AssetHandle<T, AddressableResources>(resources, key, type) where T : EngineObject
 {
     private readonly List<Handle<SceneObject>> _instantiateOperations = [];
     private Handle<T>? _loadOperation;

@@ -23,7 +23,8 @@ public sealed class BuiltinResourcesAsset : AssetResourcesAsset
     protected override AssetResources Create() => new BuiltinResources(_path);
 }
 
-public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key, Type? type = null) : AssetHandle<T, BuiltinResources>(resources, key, type) where T : EngineObject
+public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key, Type? type = null)
+    : AssetHandle<T, BuiltinResources>(resources, key, type) where T : EngineObject
 {
     private ResourceRequest? _loadOperation;
 

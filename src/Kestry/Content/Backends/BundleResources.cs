@@ -104,7 +104,8 @@ public sealed class BundleResourcesAsset : AssetResourcesAsset
     }
 }
 
-public sealed class BundleAssetHandle<T>(BundleResources resources, string key, Type? type = null) : AssetHandle<T, BundleResources>(resources, key, type) where T : EngineObject
+public sealed class BundleAssetHandle<T>(BundleResources resources, string key, Type? type = null)
+    : AssetHandle<T, BundleResources>(resources, key, type) where T : EngineObject
 {
     private AssetRequest? _loadOperation;
     private bool _isAwaitingBundle;

@@ -12,8 +12,10 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     {
         Resources = resources;
         Type = type ?? typeof(TAsset);
-        if (resources is null || key is null) AssetExceptions.Handle(new ArgumentNullException(resources is null ? nameof(resources) : nameof(key)));
-        else _key = key;
+        if (resources is null || key is null)
+            AssetExceptions.Handle(new ArgumentNullException(resources is null ? nameof(resources) : nameof(key)));
+        else
+            _key = key;
     }
 
     public event Action<IAssetHandle<TAsset>>? Loaded { add => _loadedGeneric += value; remove => _loadedGeneric -= value; }
@@ -125,7 +127,8 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
 
     // ---- Dependencies ----
 
-    private static AssetHandleCollection? GetDependencies(TAsset? asset, IAssetResources resources, Func<string, string> getAssetKey)
+    private static AssetHandleCollection? GetDependencies(
+        TAsset? asset, IAssetResources resources, Func<string, string> getAssetKey)
     {
         if (asset == null) AssetExceptions.Handle(new ArgumentNullException(null, "asset is null."));
         return (asset as SceneObject)?.Get<AssetDependencies>()?.GetAssetHandles(resources, getAssetKey);

@@ -35,7 +35,8 @@ public abstract class AssetHandlerBehaviour<T> : AssetHandlerBehaviour, IAssetHa
 
     public override void RefreshHandle()
     {
-        if (_resources == null || string.IsNullOrEmpty(_key) || _resources.GetHandle<T>(_key) is not { } newHandle) return;
+        if (_resources == null || string.IsNullOrEmpty(_key) || _resources.GetHandle<T>(_key) is not { } newHandle)
+            return;
         bool shouldLoad = _assetHandle is { IsLoaded: true } || IsActiveAndEnabled && _loadOnEnable;
         SetHandle(newHandle);
         if (shouldLoad) newHandle.Load();

@@ -95,7 +95,8 @@ public sealed class Draggable : Component, ITouchable
 
     private void UpdateElevation()
     {
-        if (_useDragHeight && _draggableComponent?.AssignedCamera is { } camera) Transform.Position = GetPositionAtElevation(Transform.Position, camera, Vector3.UnitY, DragHeight);
+        if (_useDragHeight && _draggableComponent?.AssignedCamera is { } camera)
+            Transform.Position = GetPositionAtElevation(Transform.Position, camera, Vector3.UnitY, DragHeight);
     }
 
     /// <summary>

@@ -35,7 +35,8 @@ public static class Statistics
         s_profilers.RemoveAll(recorder => !ids.Contains(recorder.Id));
         s_stopped.IntersectWith(s_profilers);
         foreach (var id in ids)
-            if (!IsRecorderCurrentlyActive(id) && KestryProfilerRecorder.Find(id) is { } recorder) s_profilers.Add(recorder);
+            if (!IsRecorderCurrentlyActive(id) && KestryProfilerRecorder.Find(id) is { } recorder)
+                s_profilers.Add(recorder);
         UpdateOverlay();
     }
 
@@ -54,7 +55,8 @@ public static class Statistics
 
     // ---- The overlay ----
 
-    public static void SetupVisualOverlay() => s_overlay ??= Engine.Content.Instantiate(OverlayUri).WhenLoaded<StatisticsOverlay>(static overlay =>
+    public static void SetupVisualOverlay() =>
+        s_overlay ??= Engine.Content.Instantiate(OverlayUri).WhenLoaded<StatisticsOverlay>(static overlay =>
     {
         overlay.Object.KeepAcrossScenes();
         UpdateOverlay();

@@ -8,7 +8,8 @@ public sealed class GenericKeyedCollection<TKey, TItem> : KeyedCollection<TKey, 
 {
     private readonly Func<TItem, TKey> _keyFunction;
 
-    public GenericKeyedCollection(Func<TItem, TKey> keyFunction, IEqualityComparer<TKey>? comparer = null) : base(comparer)
+    public GenericKeyedCollection(Func<TItem, TKey> keyFunction, IEqualityComparer<TKey>? comparer = null)
+        : base(comparer)
     {
         ArgumentNullException.ThrowIfNull(keyFunction);
         _keyFunction = keyFunction;

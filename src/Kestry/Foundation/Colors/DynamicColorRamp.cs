@@ -24,7 +24,8 @@ public sealed class DynamicColorRamp : Component
 
     public void UpdateMaterial()
     {
-        if (Enabled && _renderer != null && !string.IsNullOrEmpty(_texturePropertyName)) SetMaterialTexture(_renderer, _texturePropertyName, Texture);
+        if (Enabled && _renderer != null && !string.IsNullOrEmpty(_texturePropertyName))
+            SetMaterialTexture(_renderer, _texturePropertyName, Texture);
     }
 
     public void SetMaterialTexture(Renderer? targetRenderer, string propertyName, Texture? texture)

@@ -38,7 +38,8 @@ public sealed class SetPrivateValueCommand<TReceiver, TValue> : SetValueCommand<
     private Func<TValue?>? _getter;
     private Action<TValue?>? _setter;
 
-    public SetPrivateValueCommand(TReceiver receiver, TValue value, Func<TValue?> getter, Action<TValue?> setter) : base(receiver, value)
+    public SetPrivateValueCommand(TReceiver receiver, TValue value, Func<TValue?> getter, Action<TValue?> setter)
+        : base(receiver, value)
     {
         ArgumentNullException.ThrowIfNull(getter);
         ArgumentNullException.ThrowIfNull(setter);

@@ -38,14 +38,18 @@ public static class IDictionaryExtensions
         return self.GetValue<IList>(key) is { } list ? [.. list.Cast<T>()] : defaultValue;
     }
 
-    public static void AddRange<TKey, TValue>(this IDictionary<TKey, TValue> self, IEnumerable<KeyValuePair<TKey, TValue>> values, bool overwriteExisting)
+    public static void AddRange<TKey, TValue>(
+        this IDictionary<TKey, TValue> self,
+        IEnumerable<KeyValuePair<TKey, TValue>> values,
+        bool overwriteExisting)
     {
         ArgumentNullException.ThrowIfNull(self);
         ArgumentNullException.ThrowIfNull(values);
         foreach (var (key, value) in values)
         {
             if (key is null) continue;
-            if (!overwriteExisting && self.ContainsKey(key)) throw new ArgumentException($"An element with the same key already exists in the Dictionary<TKey, TValue>: {key}");
+            if (!overwriteExisting && self.ContainsKey(key))
+                throw new ArgumentException($"An element with the same key already exists in the Dictionary<TKey, TValue>: {key}");
             self[key] = value;
         }
     }
@@ -73,7 +77,8 @@ public static class IDictionaryExtensions
     {
         var typeArguments = type.GetGenericArguments();
         var result = (IDictionary)Activator.CreateInstance(typeof(Dictionary<,>).MakeGenericType(typeArguments))!;
-        foreach (DictionaryEntry entry in table) result[Convert(entry.Key, typeArguments[0])!] = Convert(entry.Value, typeArguments[1]);
+        foreach (DictionaryEntry entry in table)
+            result[Convert(entry.Key, typeArguments[0])!] = Convert(entry.Value, typeArguments[1]);
         return result;
     }
 
@@ -85,7 +90,9 @@ public static class IDictionaryExtensions
 
 public static class HashtableExtensions
 {
-    public static Dictionary<TKey, TValue> ToDictionary<TKey, TValue>(this IDictionary hashtable, Func<object?, TValue> valueConverter) where TKey : notnull
+    public static Dictionary<TKey, TValue> ToDictionary<TKey, TValue>(
+        this IDictionary hashtable, Func<object?, TValue> valueConverter)
+        where TKey : notnull
     {
         ArgumentNullException.ThrowIfNull(hashtable);
         var typed = new Dictionary<TKey, TValue>(hashtable.Count);

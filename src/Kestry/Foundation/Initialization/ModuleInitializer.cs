@@ -89,7 +89,8 @@ public abstract class ModuleInitializer<T> : ModuleInitializer where T : ModuleS
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        if (FrameworkSettings.Instance is not { } framework) throw new NullReferenceException("FrameworkSettings not found (\"Resources/Initialization/FrameworkSettings\").");
+        if (FrameworkSettings.Instance is not { } framework)
+            throw new NullReferenceException("FrameworkSettings not found (\"Resources/Initialization/FrameworkSettings\").");
         Settings = framework.Get<T>() ?? Resources.Create<T>();
     }
 }

@@ -31,7 +31,8 @@ public static class GameEvents
 
     public static void Unregister(GameEvent gameEvent, object? handler)
     {
-        if (handler is not null && s_delegates.ContainsKey(gameEvent) && Find(gameEvent, handler) is { } method) s_delegates[gameEvent] -= method;
+        if (handler is not null && s_delegates.ContainsKey(gameEvent) && Find(gameEvent, handler) is { } method)
+            s_delegates[gameEvent] -= method;
     }
 
     public static void Fire(GameEvent gameEvent, object? sender, params object?[] args)

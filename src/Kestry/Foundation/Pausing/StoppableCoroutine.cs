@@ -44,5 +44,7 @@ public sealed class WaitIfPaused(bool waitForEndOfFrame) : IEnumerator
 
 public static class MonoBehaviourExtensions
 {
-    public static StoppableCoroutine StartStoppableCoroutine(this Component component, IEnumerator enumerator, bool isPausable) => new(component, enumerator, isPausable);
+    public static StoppableCoroutine StartStoppableCoroutine(
+        this Component component, IEnumerator enumerator, bool isPausable) =>
+        new(component, enumerator, isPausable);
 }

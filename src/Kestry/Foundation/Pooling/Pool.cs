@@ -10,7 +10,11 @@ public class Pool<T> where T : class
     public event Action<T?>? ActionOnGet;
     public event Action<T?>? ActionOnRelease;
 
-    public Pool(Func<T?>? factoryFunction, Action<T?>? actionOnCreate = null, Action<T?>? actionOnGet = null, Action<T?>? actionOnRelease = null)
+    public Pool(
+        Func<T?>? factoryFunction,
+        Action<T?>? actionOnCreate = null,
+        Action<T?>? actionOnGet = null,
+        Action<T?>? actionOnRelease = null)
     {
         _factoryFunction = factoryFunction ?? (static () => null);
         ActionOnCreate = actionOnCreate;

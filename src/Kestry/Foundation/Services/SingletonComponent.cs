@@ -69,6 +69,7 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
         s_instance = found ?? (Objects.Find(typeof(T).Name) ?? Objects.New(typeof(T).Name)).Add<T>();
         // Keep the object when scenes change, unless it is the root object of a view: such an object has the same name
         // as its scene, and is unloaded with it.
-        if (found is null || found.Transform.Parent is null && found.Name != found.Object.Scene?.Name) s_instance.Object.KeepAcrossScenes();
+        if (found is null || found.Transform.Parent is null && found.Name != found.Object.Scene?.Name)
+            s_instance.Object.KeepAcrossScenes();
     }
 }

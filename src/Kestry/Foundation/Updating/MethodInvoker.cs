@@ -7,7 +7,8 @@ public static class MethodInvoker
 {
     private static readonly Dictionary<Type, MethodInfo[]> s_methodInfos = [];
 
-    public static void CallMethodWithNameContaining<T>(T instance, string methodName, object?[]? param) where T : notnull
+    public static void CallMethodWithNameContaining<T>(T instance, string methodName, object?[]? param)
+        where T : notnull
     {
         if (!s_methodInfos.TryGetValue(typeof(T), out var methods))
             s_methodInfos[typeof(T)] = methods = typeof(T).GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic);

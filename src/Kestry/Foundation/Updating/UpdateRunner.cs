@@ -53,7 +53,8 @@ public sealed class UpdateRunner : Component
     protected override void Update() => Guard.CallEach(s_updateCallback, static callback => callback());
     protected override void LateUpdate() => Guard.CallEach(s_lateUpdateCallback, static callback => callback());
 
-    private static void Change(ref UpdateDelegate? callbacks, UpdateDelegate? callback, Func<Delegate?, Delegate?, Delegate?> change)
+    private static void Change(
+        ref UpdateDelegate? callbacks, UpdateDelegate? callback, Func<Delegate?, Delegate?, Delegate?> change)
     {
         UpdateDelegate? before;
         do before = callbacks;

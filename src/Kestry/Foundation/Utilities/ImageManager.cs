@@ -56,7 +56,8 @@ public static class ImageManager
         if (Path.Combine(directory, filename) is var path && File.Exists(path)) File.Delete(path);
     }
 
-    public static void RenameFileFromDisk(string oldDirectory, string oldFilename, string newDirectory, string newFilename)
+    public static void RenameFileFromDisk(
+        string oldDirectory, string oldFilename, string newDirectory, string newFilename)
     {
         if (Path.Combine(oldDirectory, oldFilename) is var path && File.Exists(path))
             File.Move(path, Path.Combine(newDirectory, newFilename));

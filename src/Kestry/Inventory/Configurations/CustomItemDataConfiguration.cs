@@ -30,7 +30,9 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
 
     /// <summary>Loads the configuration, and adds its data to the definitions.</summary>
     /// <param name="completed">Also called if the request fails.</param>
-    public static void AppendCustomItemDataAsync<TConfiguration>(GenericKeyedCollection<string, IItemDefinition> definitions, Action? completed) where TConfiguration : CustomItemDataConfiguration<T>
+    public static void AppendCustomItemDataAsync<TConfiguration>(
+        GenericKeyedCollection<string, IItemDefinition> definitions, Action? completed)
+        where TConfiguration : CustomItemDataConfiguration<T>
     {
         if (definitions.Count == 0)
         {
@@ -47,8 +49,10 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
             configuration.Updated -= Finish;
             configuration.ErrorReceived -= Finish;
             foreach (var (id, data) in configuration._data?.CustomData ?? [])
-                if (!definitions.TryGetValue(id, out var definition)) definitions.WarnAboutMissing(id, $"document \"{configuration.Key}\"");
-                else if (data is not null) definition.AppendCustomData(data);
+                if (!definitions.TryGetValue(id, out var definition))
+                    definitions.WarnAboutMissing(id, $"document \"{configuration.Key}\"");
+                else if (data is not null)
+                    definition.AppendCustomData(data);
             Objects.Destroy(configuration);
             Guard.Raise(completed);
         }

@@ -83,7 +83,8 @@ public sealed class ItemCollectionWriter : IDisposable
                 isReadable = true;
                 return read;
             });
-            if (!ItemCollectionReader.IsOneRecord(buffer)) throw new InvalidDataException($"{item.GetType()} writes more than one record. If this class is removed, the items after it cannot be read, because the end of its data is unknown.");
+            if (!ItemCollectionReader.IsOneRecord(buffer))
+                throw new InvalidDataException($"{item.GetType()} writes more than one record. If this class is removed, the items after it cannot be read, because the end of its data is unknown.");
         });
         if (isReadable) buffer.WriteTo(file);
     }

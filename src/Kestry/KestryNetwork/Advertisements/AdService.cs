@@ -17,7 +17,8 @@ public sealed class AdService(string serviceName, AdWrapper advertisement, AdSta
     /// <summary>
     /// The locations at which a service has shown ads, most recent first, and details of its last ad.
     /// </summary>
-    public record struct Info(LinkedList<string> LocationsServed, string LastShownLocation, double LastShownTime, string ServiceName)
+    public record struct Info(
+        LinkedList<string> LocationsServed, string LastShownLocation, double LastShownTime, string ServiceName)
     {
         private const string Default = "DEFAULT";
 

@@ -10,7 +10,8 @@ namespace Kestry.Advertisements;
 /// If true, preloading the ad ignores the minimum play time and the minimum time between two ads. Showing the ad
 /// ignores all rules.
 /// </param>
-public sealed class Advertisement(string location, string locationPrefix = "", float rewardValue = 0, bool ignoreTimers = false)
+public sealed class Advertisement(
+    string location, string locationPrefix = "", float rewardValue = 0, bool ignoreTimers = false)
 {
     public string Location { get; } = location;
     public string LocationPrefix { get; } = locationPrefix;

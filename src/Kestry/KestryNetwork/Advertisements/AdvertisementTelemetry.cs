@@ -7,7 +7,12 @@ namespace Kestry.Advertisements;
 /// <summary>
 /// Describes an ad for <see cref="AdvertisementTelemetry.GetTelemetryEvent"/>, which creates the telemetry event.
 /// </summary>
-public sealed class AdTelemetryData(string eventName, AdConfig.AdEntry adEntry, string serviceName, bool includeMediationData, string adDuration = "")
+public sealed class AdTelemetryData(
+    string eventName,
+    AdConfig.AdEntry adEntry,
+    string serviceName,
+    bool includeMediationData,
+    string adDuration = "")
 {
     private const string Unknown = "UNKNOWN";
 
@@ -44,7 +49,8 @@ public static class AdvertisementTelemetry
         ArgumentNullException.ThrowIfNull(data);
         var (entry, service, secondary) = (data.AdEntry, data.ServiceName, AdvertisementHelper.SecondaryAdService);
         var type = entry.Type?.ToUpperInvariant() ?? "";
-        if (data.EventName == "ADPROMPT" && AdvertisementHelper.LastSuccessfullAdService is { } last) service = last.ServiceName;
+        if (data.EventName == "ADPROMPT" && AdvertisementHelper.LastSuccessfullAdService is { } last)
+            service = last.ServiceName;
         if (!data.IncludeMediationData)
             return With(new($"{data.EventName}.{type}.{entry.Location?.ToUpperInvariant()}.{service}{(secondary.Length > 0 ? "." + secondary : "")}"), ("view", AdRequest.CurrentView), ("custom", "True"));
 
@@ -55,7 +61,8 @@ public static class AdvertisementTelemetry
             ("provider", secondary.Length > 0 ? secondary : service), ("location_name", entry.Location ?? ""), ("duration", data.AdDuration));
     }
 
-    private static TelemetryEvent With(TelemetryEvent telemetryEvent, params ReadOnlySpan<(string Key, string Value)> parameters)
+    private static TelemetryEvent With(
+        TelemetryEvent telemetryEvent, params ReadOnlySpan<(string Key, string Value)> parameters)
     {
         foreach (var (key, value) in parameters)
             if (value.Length > 0 || key is not ("mediationService" or "duration"))
@@ -65,7 +72,8 @@ public static class AdvertisementTelemetry
 
     public static void LoadAdWatchedCount()
     {
-        foreach (var (type, key) in s_counters) s_watched[type] = SaveManager.Instance.Load(key, s_watched.GetValueOrDefault(type));
+        foreach (var (type, key) in s_counters)
+            s_watched[type] = SaveManager.Instance.Load(key, s_watched.GetValueOrDefault(type));
     }
 
     public static void SaveAdCount(AdConfig.AdType type)

@@ -19,7 +19,8 @@ public sealed class MasterKey
 
     public MasterKey(string path)
     {
-        if (!string.IsNullOrEmpty(path) && Resources.Exists(path) && Resources.Load<TextAsset>(path) is { } file) _keys = new(KestryJson.JSONDecode(file.Text) as Hashtable);
+        if (!string.IsNullOrEmpty(path) && Resources.Exists(path) && Resources.Load<TextAsset>(path) is { } file)
+            _keys = new(KestryJson.JSONDecode(file.Text) as Hashtable);
     }
 
     public IReadOnlyList<string> AppKeys => _keys?.Ids ?? [];

@@ -77,6 +77,7 @@ public static class UriExtensions
     public static void BuildAssetUri(ConfigURIs? config, List<string> uris)
     {
         ArgumentNullException.ThrowIfNull(uris);
-        if (BaseUri is { Length: > 0 } && config is not null) uris.AddRange(config.Creatives.Select(static creative => BuildAssetUri(creative.URI)));
+        if (BaseUri is { Length: > 0 } && config is not null)
+            uris.AddRange(config.Creatives.Select(static creative => BuildAssetUri(creative.URI)));
     }
 }

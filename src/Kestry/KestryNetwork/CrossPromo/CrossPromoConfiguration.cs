@@ -196,9 +196,12 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     private void RotateApps(bool isNew)
     {
         if (_order.Count == 0) return;
-        if (Cycle == KestryNetworkHubCycle.eType.ResumeCycle) _cycleIndex = SaveManager.Instance.Load(PositionKey, _cycleIndex);
-        else if (Cycle == KestryNetworkHubCycle.eType.NoCycle) _cycleIndex = 0;
-        else if (isNew) _cycleIndex++;
+        if (Cycle == KestryNetworkHubCycle.eType.ResumeCycle)
+            _cycleIndex = SaveManager.Instance.Load(PositionKey, _cycleIndex);
+        else if (Cycle == KestryNetworkHubCycle.eType.NoCycle)
+            _cycleIndex = 0;
+        else if (isNew)
+            _cycleIndex++;
         if (_cycleIndex < 0 || _cycleIndex >= _order.Count) _cycleIndex = 0;
         _order = [.. _order.Skip(_cycleIndex), .. _order.Take(_cycleIndex)];
         KestryNetworkHubCampaignConfiguration.PlaceDesignatedApp(_order);
@@ -216,7 +219,8 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     public List<string> GetRemoteTextureUris()
     {
         var uris = new List<string>();
-        foreach (var code in _order) UriExtensions.BuildAssetUri(KestryNetworkCreativesConfiguration.GetAppMetadata(code)?.IconURIInfo, uris);
+        foreach (var code in _order)
+            UriExtensions.BuildAssetUri(KestryNetworkCreativesConfiguration.GetAppMetadata(code)?.IconURIInfo, uris);
         UriExtensions.BuildAssetUri(MaskImagePath, uris);
         UriExtensions.BuildAssetUri(HighlightImagePath, uris);
         return uris;

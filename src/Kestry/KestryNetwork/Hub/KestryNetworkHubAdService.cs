@@ -94,7 +94,8 @@ public sealed partial class KestryNetworkHubAdService
             return;
         }
         var type = entry.AdType();
-        if (type != AdConfig.AdType.HubButton && KestryNetworkHubWrapper.HubTrigger != eHubTrigger.HUB_BUTTON_TAPPED) UserActivity.AddToHubTelemery("button_animation", "Automatic");
+        if (type != AdConfig.AdType.HubButton && KestryNetworkHubWrapper.HubTrigger != eHubTrigger.HUB_BUTTON_TAPPED)
+            UserActivity.AddToHubTelemery("button_animation", "Automatic");
         cached = new(entry, campaign) { App = KestryNetworkHubCampaignConfiguration.GetAppMetadata(campaign.GetApp()), Layout = MoreKestryAdService!.GetRandomLayout(entry, type) };
         MoreKestryAdService.Cache(Report, cached);
     }
@@ -178,7 +179,8 @@ public sealed class KestryNetworkHubInitializer : Initialization.ModuleInitializ
     protected override void InitializeModule()
     {
         KestryNetworkHubWrapper.Load();
-        if (Layers.Find(LayerName) != Layer) Log.Error($"\"{LayerName}\" can't be found at the correct position in your list of layers. Please add it at position {Layer}.");
+        if (Layers.Find(LayerName) != Layer)
+            Log.Error($"\"{LayerName}\" can't be found at the correct position in your list of layers. Please add it at position {Layer}.");
         OnSuccess();
     }
 }

@@ -49,7 +49,8 @@ public sealed class LocationEntry(string type)
 
     private string Key => Type + "_KESTRY_NETWORK_CAMPAIGN_INDEX";
 
-    internal static LocationEntry FromHashtable(string type, Hashtable table, KestryNetworkHubCampaignConfiguration config)
+    internal static LocationEntry FromHashtable(
+        string type, Hashtable table, KestryNetworkHubCampaignConfiguration config)
     {
         int maxIcons = table.GetValue("MaxNbIconToShow", 0);
         List<string> apps = !table.ContainsKey("Apps") ? [] : table["Apps"] is ArrayList list ? [.. list.OfType<string>()] : ["Default"];

@@ -9,9 +9,14 @@ public readonly struct Language : IEquatable<Language>
     public LanguageCodes.ISO6392.Alpha3B Alpha3B { get; }
     public LanguageCodes.ISO6392.Alpha3T Alpha3T { get; }
 
-    public Language(string? name = null, LanguageCodes.ISO6391.Alpha2 alpha2 = default, LanguageCodes.ISO6392.Alpha3B alpha3B = default, LanguageCodes.ISO6392.Alpha3T alpha3T = default)
+    public Language(
+        string? name = null,
+        LanguageCodes.ISO6391.Alpha2 alpha2 = default,
+        LanguageCodes.ISO6392.Alpha3B alpha3B = default,
+        LanguageCodes.ISO6392.Alpha3T alpha3T = default)
     {
-        if (alpha2 == default && alpha3B == default && alpha3T == default) throw new ArgumentException("A language needs at least one code.");
+        if (alpha2 == default && alpha3B == default && alpha3T == default)
+            throw new ArgumentException("A language needs at least one code.");
         (Name, Alpha2, Alpha3B, Alpha3T) = (name ?? "", alpha2, alpha3B, alpha3T);
     }
 

@@ -28,7 +28,8 @@ public sealed class Locale
         ID = FormatLanguageTag(Language, Region, Script);
     }
 
-    public Locale(Locale locale) : this((locale ?? throw new ArgumentNullException(nameof(locale))).Language, locale.Region, locale.Script) { }
+    public Locale(Locale locale)
+        : this((locale ?? throw new ArgumentNullException(nameof(locale))).Language, locale.Region, locale.Script) { }
 
     /// <summary>Null if the text doesn't start with a two-letter language code.</summary>
     /// <remarks>Other parts can follow in any order; unknown ones are ignored.</remarks>
@@ -43,10 +44,14 @@ public sealed class Locale
         {
             if (subtag.Length == 0) continue;
             var name = char.IsAsciiDigit(subtag[0]) ? "_" + subtag : subtag;
-            if (script is null && Codes<ScriptCodes.ISO15924.Alpha4>.TryFind(name, out var scriptCode)) script = new Script(null, scriptCode);
-            else if (region is not null) continue;
-            else if (Codes<RegionCodes.ISO31662.Alpha2>.TryFind(name, out var country)) region = new Region(null, country);
-            else if (Codes<RegionCodes.Unm49.Numeric>.TryFind(name, out var numericCode)) region = new Region(null, numeric: numericCode);
+            if (script is null && Codes<ScriptCodes.ISO15924.Alpha4>.TryFind(name, out var scriptCode))
+                script = new Script(null, scriptCode);
+            else if (region is not null)
+                continue;
+            else if (Codes<RegionCodes.ISO31662.Alpha2>.TryFind(name, out var country))
+                region = new Region(null, country);
+            else if (Codes<RegionCodes.Unm49.Numeric>.TryFind(name, out var numericCode))
+                region = new Region(null, numeric: numericCode);
         }
         return new Locale(new Language(null, language), region ?? default, script ?? default);
     }

@@ -41,7 +41,8 @@ public sealed class ReferenceData
     public Script GetScript(Script script) =>
         _scripts.FindLastIndex(entry => script == entry) is >= 0 and var index ? _scripts[index] : script;
 
-    private static Region RegionOf(Hashtable record) => new(record.GetValue<string>("Name"), Code<RegionCodes.ISO31662.Alpha2>(record, "Alpha2"),
+    private static Region RegionOf(Hashtable record) =>
+        new(record.GetValue<string>("Name"), Code<RegionCodes.ISO31662.Alpha2>(record, "Alpha2"),
         Code<RegionCodes.ISO31662.Alpha3>(record, "Alpha3"), Code<RegionCodes.Unm49.Numeric>(record, "Numeric"));
 
     private static T Code<T>(Hashtable record, string field) where T : struct, Enum =>

@@ -3,7 +3,12 @@ namespace Kestry.Localization;
 /// <summary>A country or a larger region, and its codes.</summary>
 /// <remarks>Two regions are equal if the codes that both of them define are equal.</remarks>
 [Known]
-public readonly struct Region(string? name = null, RegionCodes.ISO31662.Alpha2 alpha2 = default, RegionCodes.ISO31662.Alpha3 alpha3 = default, RegionCodes.Unm49.Numeric numeric = default) : IEquatable<Region>
+public readonly struct Region(
+    string? name = null,
+    RegionCodes.ISO31662.Alpha2 alpha2 = default,
+    RegionCodes.ISO31662.Alpha3 alpha3 = default,
+    RegionCodes.Unm49.Numeric numeric = default)
+    : IEquatable<Region>
 {
     public string Name { get => field ?? ""; } = name;
     public RegionCodes.ISO31662.Alpha2 Alpha2 { get; } = alpha2;

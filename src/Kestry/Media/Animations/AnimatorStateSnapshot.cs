@@ -15,7 +15,8 @@ public sealed class AnimatorStateSnapshot
     public void Restore(Animator animator)
     {
         ArgumentNullException.ThrowIfNull(animator);
-        for (int layer = 0; layer < animator.LayerCount && layer < _states.Count; layer++) animator.Play(_states[layer].PathHash, layer, _states[layer].NormalizedTime);
+        for (int layer = 0; layer < animator.LayerCount && layer < _states.Count; layer++)
+            animator.Play(_states[layer].PathHash, layer, _states[layer].NormalizedTime);
     }
 }
 

@@ -105,7 +105,10 @@ public partial class KestryAnimator
     // ---- Clips that are added at runtime ----
 
     /// <summary>Plays the clip immediately, even if other animations are queued.</summary>
-    public void PlayAnimationClip(Clip? animationClip, Dictionary<AnimationParameters, object?>? parameters = null, bool autoAddMissingClips = true)
+    public void PlayAnimationClip(
+        Clip? animationClip,
+        Dictionary<AnimationParameters, object?>? parameters = null,
+        bool autoAddMissingClips = true)
     {
         if (animationClip == null) return;
         Initialize();

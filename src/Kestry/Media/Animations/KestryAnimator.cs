@@ -106,8 +106,10 @@ public partial class KestryAnimator : Subject
         else if (_animator!.Controller is not OverrideController) _animator.Controller = _overrideController = new() { Name = _animator.Controller!.Name, Base = _animator.Controller };
         CurrentWrapMode = _wrapMode;
         SetPlaybackSpeed(_speed);
-        if (FindRoot(Transform) is not { } root) Log.WarnOnce("Could not find root. KestryAnimators expecting root transform named Root");
-        else _root = root;
+        if (FindRoot(Transform) is not { } root)
+            Log.WarnOnce("Could not find root. KestryAnimators expecting root transform named Root");
+        else
+            _root = root;
     }
 
     // ---- Play ----
@@ -173,9 +175,12 @@ public partial class KestryAnimator : Subject
         Speed = Option(parameters, AnimationParameters.Speed, _speed);
         ResetTriggers();
         name = _runtimeTriggers.GetValueOrDefault(name, name);
-        if (parameters is not null && parameters.TryGetValue(AnimationParameters.ClipEndedCallback, out var callback)) _clipEndedCallbacks[name] = (Action<string>?)callback;
-        if (Option(parameters, AnimationParameters.Crossfade, false)) _animator.CrossFade(name, Option(parameters, AnimationParameters.CrossfadeDuration, _crossfadeDuration));
-        else _animator.SetTrigger(name);
+        if (parameters is not null && parameters.TryGetValue(AnimationParameters.ClipEndedCallback, out var callback))
+            _clipEndedCallbacks[name] = (Action<string>?)callback;
+        if (Option(parameters, AnimationParameters.Crossfade, false))
+            _animator.CrossFade(name, Option(parameters, AnimationParameters.CrossfadeDuration, _crossfadeDuration));
+        else
+            _animator.SetTrigger(name);
         bool isNew = _lastAnimationName != name;
         (_lastAnimationName, _lastParameters) = (name, parameters);
 
@@ -301,6 +306,7 @@ public partial class KestryAnimator : Subject
         if (HasBeenObserved) NotifyObservers(new Notification(key, [Object, animationName]));
     }
 
-    private static T Option<T>(Dictionary<AnimationParameters, object?>? parameters, AnimationParameters key, T defaultValue) =>
+    private static T Option<T>(
+        Dictionary<AnimationParameters, object?>? parameters, AnimationParameters key, T defaultValue) =>
         parameters is not null && parameters.TryGetValue(key, out var value) ? (T)value! : defaultValue;
 }

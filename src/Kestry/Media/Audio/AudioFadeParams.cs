@@ -6,4 +6,5 @@ namespace Kestry.Audio;
 /// For a fade-out: true stops the source at the end and clears its clip, false only pauses it. For a fade-in: true
 /// plays the clip only once.
 /// </param>
-public readonly record struct AudioFadeParams(string Tag, AudioSource? Source, float InitialVolume, float EndVolume, bool StopOnEnd);
+public readonly record struct AudioFadeParams(
+    string Tag, AudioSource? Source, float InitialVolume, float EndVolume, bool StopOnEnd);

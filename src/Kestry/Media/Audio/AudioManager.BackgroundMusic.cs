@@ -31,12 +31,14 @@ public sealed partial class AudioManager
     public void PlayTwoBackgroundMusic(string musicPlayOnce, string musicPlayLoop) =>
         PlayIntroduction(musicPlayOnce, musicPlayLoop, _backgroundMusicVolume, _backgroundMusicVolume);
 
-    public void PlayTwoBackgroundMusic(string musicPlayOnce, string musicPlayLoop, string volumeMusicOnceStr, string volumeMusicLoopStr) =>
+    public void PlayTwoBackgroundMusic(
+        string musicPlayOnce, string musicPlayLoop, string volumeMusicOnceStr, string volumeMusicLoopStr) =>
         PlayIntroduction(musicPlayOnce, musicPlayLoop, ParseFloat(volumeMusicOnceStr), ParseFloat(volumeMusicLoopStr));
 
     /// <summary>The factors are multiplied by the default volume of background music.</summary>
     /// <remarks>An empty text stands for 1.</remarks>
-    public void PlayTwoBackgroundMusicPercentAdjust(string aMusicPlayOnce, string aMusicPlayLoop, string volumeFactorOnce, string volumeFactorLoop)
+    public void PlayTwoBackgroundMusicPercentAdjust(
+        string aMusicPlayOnce, string aMusicPlayLoop, string volumeFactorOnce, string volumeFactorLoop)
     {
         PlayIntroduction(aMusicPlayOnce, aMusicPlayLoop, Adjusted(volumeFactorOnce), Adjusted(volumeFactorLoop));
 

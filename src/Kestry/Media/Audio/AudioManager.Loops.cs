@@ -23,7 +23,13 @@ public sealed partial class AudioManager
     public void PlayLoopingSFX(string sfxTag, string path, float volume) => PlayLoopingSFX(sfxTag, path, volume, true);
     public void PlayLoopingSFX(string sfxTag, string path, float volume, bool fadeIn) =>
         PlayLoopingSFX(sfxTag, null, FindSFX(path), null, volume, fadeIn);
-    public void PlayLoopingSFX(string sfxTag, string? beginPath, string? loopPath, string? endPath, float volume = 1, bool fadeIn = false) =>
+    public void PlayLoopingSFX(
+        string sfxTag,
+        string? beginPath,
+        string? loopPath,
+        string? endPath,
+        float volume = 1,
+        bool fadeIn = false) =>
         PlayLoopingSFX(sfxTag, FindSFX(beginPath), FindSFX(loopPath), FindSFX(endPath), volume, fadeIn);
 
     /// <param name="sfxTag">
@@ -33,7 +39,13 @@ public sealed partial class AudioManager
     /// <param name="fadeIn">
     /// If true, the loop fades in, and the clips for the beginning and the end are skipped.
     /// </param>
-    public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume, bool fadeIn)
+    public void PlayLoopingSFX(
+        string sfxTag,
+        AudioClip? beginClip,
+        AudioClip? loopClip,
+        AudioClip? endClip,
+        float volume,
+        bool fadeIn)
     {
         if (loopClip is null) return;
         var existing = LoopingSFXs.GetValueOrDefault(sfxTag);

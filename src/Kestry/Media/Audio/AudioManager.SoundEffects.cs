@@ -80,7 +80,8 @@ public sealed partial class AudioManager
     {
         if (GetCurrentSFXAudioSource() is not { } last || IsAudioSourcePlaying(last)) CurrentSFXAudioSource++;
         if (CurrentSFXAudioSource < 0 || CurrentSFXAudioSource >= _maxSFXAudioSource) CurrentSFXAudioSource = 0;
-        while (_sfxAudioSourceList.Count <= CurrentSFXAudioSource) _sfxAudioSourceList.Add(NewSource(Object, _sfxVolume, Sounds.Effects, IsSFXMuted));
+        while (_sfxAudioSourceList.Count <= CurrentSFXAudioSource)
+            _sfxAudioSourceList.Add(NewSource(Object, _sfxVolume, Sounds.Effects, IsSFXMuted));
         var source = _sfxAudioSourceList[CurrentSFXAudioSource];
         source.Stop();
         (source.Clip, source.Pitch, source.Volume) = (clip, 1, volume);
@@ -124,7 +125,8 @@ public sealed partial class AudioManager
     private static AudioClip? Find(string folder, string path)
     {
         var found = Resources.Load<AudioClip>(folder + path) ?? Resources.Load<AudioClip>(path);
-        if (found is null && path.Length > 0) Log.WarnOnce($"Sound \"{folder}{path}\" not found{Files.Hint(folder + path, folder)}; nothing is played");
+        if (found is null && path.Length > 0)
+            Log.WarnOnce($"Sound \"{folder}{path}\" not found{Files.Hint(folder + path, folder)}; nothing is played");
         return found;
     }
 

@@ -1,7 +1,12 @@
 namespace Kestry.Audio;
 
 /// <summary>A sound that loops until it is stopped, with optional clips for its beginning and end.</summary>
-public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioSource? loopAudioSource, AudioSource? endAudioSource, float volume)
+public sealed class LoopingSFX(
+    string tag,
+    AudioSource? beginAudioSource,
+    AudioSource? loopAudioSource,
+    AudioSource? endAudioSource,
+    float volume)
 {
     public string Tag { get; set; } = tag;
     public AudioSource? BeginAudioSource { get; set; } = beginAudioSource;

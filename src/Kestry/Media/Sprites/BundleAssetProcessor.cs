@@ -15,7 +15,8 @@ public sealed class BundleAssetProcessor : IAssetProcessor
         if (((asset as Component)?.Object ?? asset) is not SceneObject root || source is not Bundle) return;
         foreach (var renderer in root.AllInChildren<Renderer>(inactive: true))
             if (renderer.SharedMaterial is { } material) material.Shader = KestrySprite.FindShader(material.Shader.Name) ?? KestrySprite.FindShader(FallbackShader)!;
-        foreach (var sprite in root.AllInChildren<KestrySprite>(inactive: true)) sprite.Refresh(checkForOriginalMaterial: true);
+        foreach (var sprite in root.AllInChildren<KestrySprite>(inactive: true))
+            sprite.Refresh(checkForOriginalMaterial: true);
     }
 }
 

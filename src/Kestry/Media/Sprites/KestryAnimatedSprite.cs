@@ -117,7 +117,8 @@ public class KestryAnimatedSprite : KestrySprite
 
     public void TriggerFrameEvent(int frameIndex)
     {
-        if (CurrentClip is { } clip) Guard.CallEach(AnimationEvent, handler => handler(this, clip, clip.ClipFrames[frameIndex], frameIndex));
+        if (CurrentClip is { } clip)
+            Guard.CallEach(AnimationEvent, handler => handler(this, clip, clip.ClipFrames[frameIndex], frameIndex));
     }
 
     public void OnAnimationCompleted()
@@ -145,7 +146,8 @@ public class KestryAnimatedSprite : KestrySprite
 
     public bool IsCurrentBehaviourDifferentThen(string name) => _currentBehaviour?.BehaviourName != name;
 
-    protected virtual KestrySpriteAnimationBehaviour GetBehaviour(KestrySpriteAnimationWrapMode wrapMode) => wrapMode switch
+    protected virtual KestrySpriteAnimationBehaviour GetBehaviour(KestrySpriteAnimationWrapMode wrapMode) =>
+        wrapMode switch
     {
         KestrySpriteAnimationWrapMode.Once => new KestrySpriteAnimationBehaviourPlayOnce(),
         KestrySpriteAnimationWrapMode.PingPong => new KestrySpriteAnimationBehaviourPingPong(looping: true),

@@ -76,7 +76,8 @@ public class KestrySprite : Component
         get => _atlasData == null ? -1 : Math.Min(Math.Max(0, _atlasData.Sprites.IndexOf(_currentSprite)), _atlasData.SpriteCount - 1);
         set
         {
-            if (_atlasData != null && value >= 0 && value < _atlasData.SpriteCount) CurrentSprite = _atlasData.Sprites[value];
+            if (_atlasData != null && value >= 0 && value < _atlasData.SpriteCount)
+                CurrentSprite = _atlasData.Sprites[value];
         }
     }
 
@@ -87,7 +88,8 @@ public class KestrySprite : Component
     {
         if (_atlasData == null) return 0;
         int id = _atlasData.Sprites.IndexOf(name);
-        if (id < 0 && name.Length > 0) Log.WarnOnce($"{Name}: the atlas has no sprite \"{name}\"{Spelling.Hint(name, _atlasData.Sprites)}; the first one is shown");
+        if (id < 0 && name.Length > 0)
+            Log.WarnOnce($"{Name}: the atlas has no sprite \"{name}\"{Spelling.Hint(name, _atlasData.Sprites)}; the first one is shown");
         return Math.Max(0, id);
     }
 
@@ -339,7 +341,8 @@ public class KestrySprite : Component
 
     public Material? GetMaterial(string path)
     {
-        if (path == CurrentMaterialPath && SourceBundle == _materialBundle && CurrentMaterial is not null) return CurrentMaterial;
+        if (path == CurrentMaterialPath && SourceBundle == _materialBundle && CurrentMaterial is not null)
+            return CurrentMaterial;
         (CurrentMaterialPath, _materialBundle, _mustReleaseMaterial) = (path, SourceBundle, false);
         if (SourceBundle is { } bundle)
         {

@@ -38,7 +38,8 @@ public sealed class KestrySpriteAnimationFrame
         get => _spriteAtlas == null ? 0 : Math.Max(0, _spriteAtlas.Sprites.IndexOf(_spriteName));
         set
         {
-            if (_spriteAtlas != null && value >= 0 && value < _spriteAtlas.SpriteCount) _spriteName = _spriteAtlas.Sprites[value];
+            if (_spriteAtlas != null && value >= 0 && value < _spriteAtlas.SpriteCount)
+                _spriteName = _spriteAtlas.Sprites[value];
         }
     }
 

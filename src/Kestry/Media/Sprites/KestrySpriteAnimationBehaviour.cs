@@ -101,7 +101,8 @@ public sealed class KestrySpriteAnimationBehaviourPlayOnce() : KestrySpriteAnima
     }
 }
 
-public sealed class KestrySpriteAnimationBehaviourPingPong(bool looping) : KestrySpriteAnimationBehaviour(looping ? "PingPong" : "PingPongOnce")
+public sealed class KestrySpriteAnimationBehaviourPingPong(bool looping)
+    : KestrySpriteAnimationBehaviour(looping ? "PingPong" : "PingPongOnce")
 {
     private bool _isGoingForward = true, _hasChangedDirection;
 

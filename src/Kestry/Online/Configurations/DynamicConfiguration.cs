@@ -177,7 +177,8 @@ public abstract class DynamicConfiguration : SettingsAsset
         WarnAboutUnread(document, tracker);
         _metadata.Load(document.Values);
         Tracewell.LogFormat(LogTag, "Updated configuration: \"{0}\".", Key);
-        if (IsDeviceAuthenticated() && DataServerClient.GetDebugFilePath(Key) is { } path) Guard.Run(() => document.WriteFile(path), this);
+        if (IsDeviceAuthenticated() && DataServerClient.GetDebugFilePath(Key) is { } path)
+            Guard.Run(() => document.WriteFile(path), this);
         Guard.Raise(Updated, this);
         return true;
     }
@@ -223,7 +224,8 @@ public abstract class DynamicConfiguration : SettingsAsset
     {
         if (_location == _previousLocation) return;
         _previousLocation = _location;
-        if (UserProperties is { } properties && LocationMap.TryGetValue(_location, out var source)) properties[SourceProperty + Key.ToUpper(CultureInfo.InvariantCulture)] = source;
+        if (UserProperties is { } properties && LocationMap.TryGetValue(_location, out var source))
+            properties[SourceProperty + Key.ToUpper(CultureInfo.InvariantCulture)] = source;
     }
 }
 

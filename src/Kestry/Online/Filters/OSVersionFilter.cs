@@ -39,7 +39,8 @@ public sealed class OSVersionFilter : ConfigurationFilter
         Parse(GetOSVersionNumber(), "Unable to parse Hardware Manager OS version: {0}");
     public static Version? ConvertTargetVersion(string text) => Parse(text, "Unable to parse target OS version: {0}");
 
-    private static bool IsValid(Hashtable entry, string key, Func<string, bool> isValid) => !entry.ContainsKey(key) || TextOf(entry[key]) is { Length: > 0 } target && isValid(target);
+    private static bool IsValid(Hashtable entry, string key, Func<string, bool> isValid) =>
+        !entry.ContainsKey(key) || TextOf(entry[key]) is { Length: > 0 } target && isValid(target);
 
     // An invalid version is lower than all others.
     private static int Compare(string target) =>

@@ -61,7 +61,8 @@ public sealed class NtpClientRequest
             }, LogError);
     }
 
-    private void Query(int attempt) => FrameLoop.Await(Exchange(_ipAddresses![attempt % _ipAddresses.Length]), response =>
+    private void Query(int attempt) =>
+        FrameLoop.Await(Exchange(_ipAddresses![attempt % _ipAddresses.Length]), response =>
     {
         if (!IsCurrent(attempt)) return;
         if (response.TransmitTimestamp == 0)

@@ -81,7 +81,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     public static void Refresh()
     {
         if (!s_hasReceivedServerResponse) UtcTime = Clock.UtcNow;
-        if (Client is null && OnlineServices.Instance is { TimeServer: { Length: > 0 } server }) Client = new NtpClient(server);
+        if (Client is null && OnlineServices.Instance is { TimeServer: { Length: > 0 } server })
+            Client = new NtpClient(server);
         if (KestryInternetReachability.IsInternetReachable) Client?.RequestInternetTime(Accept, null, AttemptTimeout);
     }
 

@@ -56,7 +56,8 @@ public partial class AgeGate
     /// <param name="location">The part of the game that has opened the age gate, in upper case.</param>
     public void CheckOverrideLocation(string location)
     {
-        if (Configuration?.GetLocationOverride(location) is { } type && (Challenge is null || type != _challengeType)) SetChallengeType(type);
+        if (Configuration?.GetLocationOverride(location) is { } type && (Challenge is null || type != _challengeType))
+            SetChallengeType(type);
     }
 
     protected virtual AgeGateChallenge CreateChallenge(AgeGateChallengeType type)

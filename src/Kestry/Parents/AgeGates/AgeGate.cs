@@ -133,7 +133,8 @@ public partial class AgeGate : Component
     /// <summary>Moves the age gate to another layer, together with the canvas that contains it.</summary>
     private void ChangeLayer(string layer)
     {
-        if (_ui != null) AgeGateChallenge.ChangeLayers(_ui.Object.InParents<Canvas>()?.Root.Transform ?? _ui.Transform, layer);
+        if (_ui != null)
+            AgeGateChallenge.ChangeLayers(_ui.Object.InParents<Canvas>()?.Root.Transform ?? _ui.Transform, layer);
     }
 
     // ---- Input ----

@@ -66,9 +66,12 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
         foreach (var element in overrides)
         {
             var table = element as Hashtable ?? [];
-            if (table.GetValue<string>("Location") is not { } location) Log.WarnOnce("Attempting to override Age Gate without a location");
-            else if (table.GetValue<string>("OverrideChallengeType") is not { } type) Log.WarnOnce("Attempting to override Age Gate without an overriden Challenge Type");
-            else _overrides[location.ToUpperInvariant()] = AgeGate.GetChallengeType(type);
+            if (table.GetValue<string>("Location") is not { } location)
+                Log.WarnOnce("Attempting to override Age Gate without a location");
+            else if (table.GetValue<string>("OverrideChallengeType") is not { } type)
+                Log.WarnOnce("Attempting to override Age Gate without an overriden Challenge Type");
+            else
+                _overrides[location.ToUpperInvariant()] = AgeGate.GetChallengeType(type);
         }
     }
 }

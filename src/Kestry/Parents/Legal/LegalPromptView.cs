@@ -37,7 +37,8 @@ public sealed class LegalPromptView : DialogPromptView
     protected override void OnCloseButtonReleased(IKUIButton button) =>
         DialogBuilder.TriggerFlowAction(CloseAction, null);
 
-    private static void SetupElements(IReadOnlyList<PopupItem> items, SceneObject? parent, Transform? anchor, SceneObject? template)
+    private static void SetupElements(
+        IReadOnlyList<PopupItem> items, SceneObject? parent, Transform? anchor, SceneObject? template)
     {
         if (items.Count == 0 && parent != null) parent.SetActive(false);
         if (anchor == null || template == null) return;

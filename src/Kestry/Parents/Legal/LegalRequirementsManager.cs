@@ -25,13 +25,15 @@ public static class LegalRequirementsManager
     public static void Initialize() =>
         Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");
 
-    public static bool ShouldShowPopup() => Configuration is { Enabled: true } popup && HasLocalizedString(popup.MessageKey) && ShouldShowCurrentPopup();
+    public static bool ShouldShowPopup() =>
+        Configuration is { Enabled: true } popup && HasLocalizedString(popup.MessageKey) && ShouldShowCurrentPopup();
 
     /// <summary>Returns whether the current message has not been confirmed yet in this version of the app.</summary>
     public static bool ShouldShowCurrentPopup() =>
         SaveManager.Instance.Load(LastShownAppVersion, "") != App.Version || SaveManager.Instance.Load(LastShownConfigKey, "") != Configuration?.MessageKey;
 
-    public static bool HasLocalizedString(string key) => key.Length > 0 && KUIText.GetLocalizedText(key, null) is { Length: > 0 } text && text != key;
+    public static bool HasLocalizedString(string key) =>
+        key.Length > 0 && KUIText.GetLocalizedText(key, null) is { Length: > 0 } text && text != key;
 
     public static void SaveLastShown()
     {

@@ -14,7 +14,12 @@ public sealed class DialogPanel : Component
     private Action<int>? _pressed;
     private bool _isCancellable;
 
-    public static DialogPanel Open(string title, string message, IEnumerable<NativeDialogButton> buttons, bool isCancellable, Action<int> pressed)
+    public static DialogPanel Open(
+        string title,
+        string message,
+        IEnumerable<NativeDialogButton> buttons,
+        bool isCancellable,
+        Action<int> pressed)
     {
         if (Objects.FindFirst<EventSystem>() == null) Objects.New(nameof(EventSystem)).Add<EventSystem>();
         var panel = Objects.Copy(Resources.Load<DialogPanel>("Device/Dialog")!);

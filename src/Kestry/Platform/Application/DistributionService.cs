@@ -17,7 +17,8 @@ public abstract class DistributionService : IDistributionService
         return string.Join('&', parameters.AllKeys.SelectMany(key => (parameters.GetValues(key) ?? []).Select(value => $"{Uri.EscapeDataString(key ?? "")}={Uri.EscapeDataString(value)}")));
     }
 
-    protected static void OpenProductPage(string page, string idParameter, string appIdentifier, NameValueCollection? parameters)
+    protected static void OpenProductPage(
+        string page, string idParameter, string appIdentifier, NameValueCollection? parameters)
     {
         ArgumentNullException.ThrowIfNull(appIdentifier);
         parameters ??= [];

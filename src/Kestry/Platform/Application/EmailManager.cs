@@ -13,9 +13,18 @@ public static partial class EmailManager
     /// <param name="isHtml">
     /// Converts the body from HTML to plain text, because a "mailto:" URL cannot contain HTML.
     /// </param>
-    public static void SendEmail(string receivers, string subject, string body, bool hasAttachment, string? attachmentPath, string? attachmentName, string? attachmentMimeType, bool isHtml)
+    public static void SendEmail(
+        string receivers,
+        string subject,
+        string body,
+        bool hasAttachment,
+        string? attachmentPath,
+        string? attachmentName,
+        string? attachmentMimeType,
+        bool isHtml)
     {
-        if (isHtml) body = WebUtility.HtmlDecode(Tag().Replace(body, static tag => tag.Groups["end"].Success ? "\n" : ""));
+        if (isHtml)
+            body = WebUtility.HtmlDecode(Tag().Replace(body, static tag => tag.Groups["end"].Success ? "\n" : ""));
         if (hasAttachment) body += $"\n\n{attachmentName}: {attachmentPath}";
         var to = string.Join(',', receivers.Split(',', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries).Select(Uri.EscapeDataString));
         // .NET rejects a "mailto:" URL that contains several "@" characters. Only the last one is written as "@", all

@@ -20,7 +20,8 @@ public static class SignatureFile
     {
         ArgumentNullException.ThrowIfNull(filePath);
         ArgumentNullException.ThrowIfNull(payload);
-        if (!File.Exists(filePath) || InternalDeviceSettings.Instance is not { PublicKey: { Length: > 0 } publicKey }) return false;
+        if (!File.Exists(filePath) || InternalDeviceSettings.Instance is not { PublicKey: { Length: > 0 } publicKey })
+            return false;
         try
         {
             var signature = XDocument.Load(filePath).Descendants(KeyElement).Elements(SignatureElement).FirstOrDefault()?.Value;

@@ -17,7 +17,8 @@ internal static class BenchmarkRun
             yield return Wait.While(() => !hasEnded && !EngineObject.IsMissing(benchmark) && Clock.UnscaledTime < deadline);
         }
         benchmark.Ended -= OnEnded;
-        if (!hasEnded) Log.Warning($"Benchmark \"{benchmark.ID ?? benchmark.GetType().Name}\" did not finish and is skipped");
+        if (!hasEnded)
+            Log.Warning($"Benchmark \"{benchmark.ID ?? benchmark.GetType().Name}\" did not finish and is skipped");
 
         void OnEnded(IBenchmark ended) => hasEnded = true;
     }

@@ -37,7 +37,8 @@ public sealed class Permissions : SingletonComponent<Permissions>
     /// <remarks>
     /// On a desktop computer, the user is not asked, and the callback method is called in the next frame.
     /// </remarks>
-    public static void RequestPermission(PermissionMediaType mediaType, string callbackGameObjectName, string callbackFunctionName) =>
+    public static void RequestPermission(
+        PermissionMediaType mediaType, string callbackGameObjectName, string callbackFunctionName) =>
         FrameLoop.Post(() => Objects.Find(callbackGameObjectName)?.Send(callbackFunctionName, GetDeviceStatus(mediaType) == PermissionStatusType.Granted ? "GRANTED" : "DENIED"));
 
     /// <summary>

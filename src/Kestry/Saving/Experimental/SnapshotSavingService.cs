@@ -113,7 +113,8 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
         {
             var folder = Path.Combine(_directory, "Recording");
             Recreate(folder);
-            foreach (var key in _recordedKeys.Distinct().Where(ContainsKey)) File.Copy(PathOf(key), Path.Combine(folder, key));
+            foreach (var key in _recordedKeys.Distinct().Where(ContainsKey))
+                File.Copy(PathOf(key), Path.Combine(folder, key));
             ZipFile.CreateFromDirectory(folder, Path.Combine(Zips, RecordingPrefix + Timestamp() + ZipExtension));
         }
         _isRecording = false;

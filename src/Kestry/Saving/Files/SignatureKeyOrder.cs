@@ -16,7 +16,8 @@ internal static class SignatureKeyOrder
     {
         int shorter = Math.Min(a.Length, b.Length);
         for (int i = 0; i < shorter; i++)
-            if (Rank(char.ToLowerInvariant(a[i])) - Rank(char.ToLowerInvariant(b[i])) is not 0 and var difference) return difference;
+            if (Rank(char.ToLowerInvariant(a[i])) - Rank(char.ToLowerInvariant(b[i])) is not 0 and var difference)
+                return difference;
         if (a.Length != b.Length) return a.Length - b.Length;
         for (int i = 0; i < shorter; i++)
             if (Rank(a[i]) - Rank(b[i]) is not 0 and var difference) return difference;

@@ -31,7 +31,8 @@ public sealed class Anchor : Component, IAnchor
         if (Attachments.Contains(attachment)) return;
         // An attachment can only have one anchor, so remove it from the previous one first. Don't call OnDetached: it
         // would unload the attachment's asset.
-        if (attachment.Pivot?.Parent?.Get<Anchor>() is { } previous && previous.Attachments.Remove(attachment)) Guard.Raise(previous.AttachmentRemoved, previous, attachment);
+        if (attachment.Pivot?.Parent?.Get<Anchor>() is { } previous && previous.Attachments.Remove(attachment))
+            Guard.Raise(previous.AttachmentRemoved, previous, attachment);
         Attachments.Add(attachment);
         if (attachment.Pivot is { } pivot && pivot != null) pivot.SetParent(Transform, keepWorld: false);
         attachment.OnAttached();

@@ -125,7 +125,11 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
         return Vector3.Distance(from.Transform.Position, to.Transform.Position);
     }
 
-    public static void Build(Graph<TComponent> graph, List<TComponent> items, GraphCostFunction<TComponent> costFunction, TopologyType type)
+    public static void Build(
+        Graph<TComponent> graph,
+        List<TComponent> items,
+        GraphCostFunction<TComponent> costFunction,
+        TopologyType type)
     {
         ArgumentNullException.ThrowIfNull(graph);
         ArgumentNullException.ThrowIfNull(items);
@@ -142,7 +146,8 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
             if (!IsMissing(element)) graph.AddNode(element);
     }
 
-    public static void BuildCompleteGraph(Graph<TComponent> graph, List<TComponent> items, GraphCostFunction<TComponent> costFunction)
+    public static void BuildCompleteGraph(
+        Graph<TComponent> graph, List<TComponent> items, GraphCostFunction<TComponent> costFunction)
     {
         ArgumentNullException.ThrowIfNull(graph);
         ArgumentNullException.ThrowIfNull(items);
@@ -155,7 +160,12 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
     }
 
     /// <summary>Connects each item with the next one, unless one of them is null or destroyed.</summary>
-    public static void BuildLinearGraph(Graph<TComponent> graph, List<TComponent> items, GraphCostFunction<TComponent> costFunction, bool isCyclic, bool isDirectional)
+    public static void BuildLinearGraph(
+        Graph<TComponent> graph,
+        List<TComponent> items,
+        GraphCostFunction<TComponent> costFunction,
+        bool isCyclic,
+        bool isDirectional)
     {
         ArgumentNullException.ThrowIfNull(graph);
         ArgumentNullException.ThrowIfNull(costFunction);
@@ -175,8 +185,10 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
 
     public void CalculateShortestPathCosts(ref float[,] costMatrix, int count)
     {
-        if (costMatrix.Length != count * count || count != Nodes.Count) costMatrix = _graph.GetShortestPathCostMatrix();
-        else if (_costFunction != CostFunctionType.Distance || _topology != TopologyType.Complete) _graph.GetShortestPathCostMatrixNonAlloc(ref costMatrix);
+        if (costMatrix.Length != count * count || count != Nodes.Count)
+            costMatrix = _graph.GetShortestPathCostMatrix();
+        else if (_costFunction != CostFunctionType.Distance || _topology != TopologyType.Complete)
+            _graph.GetShortestPathCostMatrixNonAlloc(ref costMatrix);
     }
 
     private static void ThrowIfMissing(TComponent value, string name)

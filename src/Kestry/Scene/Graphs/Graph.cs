@@ -72,7 +72,8 @@ public class Graph<T> : IEnumerable<Node<T>>
     {
         ArgumentNullException.ThrowIfNull(results);
         int count = Nodes.Count;
-        if (results.GetLength(0) != count || results.GetLength(1) != count) throw new ArgumentException($"The matrix needs one row and one column for each of the {count} nodes.", nameof(results));
+        if (results.GetLength(0) != count || results.GetLength(1) != count)
+            throw new ArgumentException($"The matrix needs one row and one column for each of the {count} nodes.", nameof(results));
         for (int i = 0; i < count; i++)
             for (int j = 0; j < count; j++)
                 results[i, j] = i == j ? 0 : Nodes[i].Neighbors.IndexOf(Nodes[j]) is >= 0 and var edge ? ((GraphNode<T>)Nodes[i]).Costs[edge] : float.PositiveInfinity;

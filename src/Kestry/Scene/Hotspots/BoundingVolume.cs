@@ -12,7 +12,8 @@ public abstract class BoundingVolume
     /// <param name="volumeBoundsOffset">
     /// Enlarges the volume. Added to the radius of a sphere, or to the edge lengths of a box.
     /// </param>
-    public abstract bool Refresh(Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset);
+    public abstract bool Refresh(
+        Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset);
 
     /// <summary>Enlarges the outer volume until the inner one fits into it.</summary>
     public static void Encapsulate(BoundingVolume outer, BoundingVolume inner)
@@ -41,7 +42,8 @@ public sealed class SphereBoundingVolume : BoundingVolume
 
     public override float Range { get => _radius; set => _radius = value; }
 
-    public override bool Refresh(Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset)
+    public override bool Refresh(
+        Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset)
     {
         float radius = _radius + volumeBoundsOffset;
         return Vector3.DistanceSquared(volumePosition, new Box(objectPosition.Position, objectBoundsSize).ClosestPoint(volumePosition)) <= radius * radius;
@@ -60,7 +62,8 @@ public sealed class BoxBoundingVolume : BoundingVolume
     public Vector3 Size { get => _bounds.Size; set => _bounds.Size = value; }
     public override float Range { get => _bounds.Extents.Length(); set => _bounds.Size *= value / Range; }
 
-    public override bool Refresh(Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset)
+    public override bool Refresh(
+        Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset)
     {
         if (volumeBoundsOffset == 0) _bounds.Center = volumePosition;
         return new Box(volumePosition, _bounds.Size + new Vector3(volumeBoundsOffset)).Overlaps(new Box(objectPosition.Position, objectBoundsSize));

@@ -41,7 +41,8 @@ public sealed class IdleState : HotspotState
 {
     private readonly BoundingVolume _enterVolume;
 
-    public IdleState(string name, Tag playerTag, Transform hotspotTransform, BoundingVolume enterVolume) : base(name, playerTag, hotspotTransform)
+    public IdleState(string name, Tag playerTag, Transform hotspotTransform, BoundingVolume enterVolume)
+        : base(name, playerTag, hotspotTransform)
     {
         ArgumentNullException.ThrowIfNull(enterVolume);
         _enterVolume = enterVolume;
@@ -57,7 +58,14 @@ public sealed class EnteredState : HotspotState
     private readonly BoundingVolume _startVolume, _endVolume;
     private readonly float _endVolumeOffset;
 
-    public EnteredState(string name, Tag playerTag, Transform hotspotTransform, BoundingVolume startVolume, BoundingVolume endVolume, float endVolumeOffset) : base(name, playerTag, hotspotTransform)
+    public EnteredState(
+        string name,
+        Tag playerTag,
+        Transform hotspotTransform,
+        BoundingVolume startVolume,
+        BoundingVolume endVolume,
+        float endVolumeOffset)
+        : base(name, playerTag, hotspotTransform)
     {
         ArgumentNullException.ThrowIfNull(startVolume);
         ArgumentNullException.ThrowIfNull(endVolume);
@@ -82,7 +90,13 @@ public sealed class StartedState : HotspotState
     private readonly BoundingVolume _exitVolume;
     private readonly float _exitVolumeOffset;
 
-    public StartedState(string name, Tag playerTag, Transform hotspotTransform, BoundingVolume exitVolume, float exitVolumeOffset) : base(name, playerTag, hotspotTransform)
+    public StartedState(
+        string name,
+        Tag playerTag,
+        Transform hotspotTransform,
+        BoundingVolume exitVolume,
+        float exitVolumeOffset)
+        : base(name, playerTag, hotspotTransform)
     {
         ArgumentNullException.ThrowIfNull(exitVolume);
         (_exitVolume, _exitVolumeOffset) = (exitVolume, exitVolumeOffset);

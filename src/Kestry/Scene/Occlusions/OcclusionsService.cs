@@ -93,6 +93,7 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
         if (count < HidingHits && occludable.IsOccluded) occludable.OnOcclusionEnded();
         else if (count >= HidingHits && !occludable.IsOccluded) occludable.OnOcclusionStarted();
         for (int i = 0; i < count; i++)
-            if (_raycastHits[i].Collider.Get<IOccluder>() is { } occluder && !_activeOccluders.Contains(occluder)) _activeOccluders.Add(occluder);
+            if (_raycastHits[i].Collider.Get<IOccluder>() is { } occluder && !_activeOccluders.Contains(occluder))
+                _activeOccluders.Add(occluder);
     }
 }

@@ -12,9 +12,12 @@ public class GameObjectLoadingAssetsState(string name) : LoadingAssetsState(name
     {
         base.Enter();
         BeginWork();
-        if (!EngineObject.IsMissing(AssetInstance)) IsDone = true;
-        else if (AssetReference is { KeyIsValid: true } reference) reference.Instantiate(Parent).Completed += OnCompleted;
-        else Fail("no asset reference is set");
+        if (!EngineObject.IsMissing(AssetInstance))
+            IsDone = true;
+        else if (AssetReference is { KeyIsValid: true } reference)
+            reference.Instantiate(Parent).Completed += OnCompleted;
+        else
+            Fail("no asset reference is set");
     }
 
     private void OnCompleted(Handle<SceneObject> handle)
@@ -26,7 +29,8 @@ public class GameObjectLoadingAssetsState(string name) : LoadingAssetsState(name
 
     private void SetInstance(SceneObject instance)
     {
-        if (instance.ActiveSelf) Log.WarnOnce($"{instance.Name}: the root of a template that is loaded by a proxy should be inactive, or OnWake is called before it is shown");
+        if (instance.ActiveSelf)
+            Log.WarnOnce($"{instance.Name}: the root of a template that is loaded by a proxy should be inactive, or OnWake is called before it is shown");
         instance.SetActive(false);
         instance.Transform.LocalPosition = Vector3.Zero;
         instance.Transform.LocalRotation = Quaternion.Identity;

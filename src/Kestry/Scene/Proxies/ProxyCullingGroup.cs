@@ -75,9 +75,12 @@ public sealed class ProxyCullingGroup : Component
     {
         var ids = new HashSet<SerializableGuid>();
         foreach (var proxy in _proxies)
-            if (!proxy.IsStored) continue;
-            else if (!proxy.HasID) Log.Error($"{proxy.Name}: add an \"_id\", or changes by the player are lost on the next visit");
-            else if (!ids.Add(proxy.ID)) Log.Error($"{proxy.Name}: another object has the same \"_id\", so both will share one saved position");
+            if (!proxy.IsStored)
+                continue;
+            else if (!proxy.HasID)
+                Log.Error($"{proxy.Name}: add an \"_id\", or changes by the player are lost on the next visit");
+            else if (!ids.Add(proxy.ID))
+                Log.Error($"{proxy.Name}: another object has the same \"_id\", so both will share one saved position");
     }
 
     private void Refresh()
@@ -88,8 +91,10 @@ public sealed class ProxyCullingGroup : Component
         {
             int i = _proxyRefreshIndex++ % count;
             var proxy = Proxies[i];
-            if (IsMissing(proxy)) _isStale = true;
-            else if (proxy.Transform.Version is var version && version != _versions[i]) (_versions[i], BoundingSpheres[i]) = (version, proxy.CreateBoundingSphere());
+            if (IsMissing(proxy))
+                _isStale = true;
+            else if (proxy.Transform.Version is var version && version != _versions[i])
+                (_versions[i], BoundingSpheres[i]) = (version, proxy.CreateBoundingSphere());
         }
     }
 }

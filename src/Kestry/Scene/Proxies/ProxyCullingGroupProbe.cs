@@ -90,8 +90,10 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     /// </summary>
     protected override void OnStart()
     {
-        if (_proxyGroup == null) Log.WarnOnce($"{Name}: ProxyCullingGroupProbe without \"_proxyGroup\" loads nothing");
-        else if (_activeDistance <= 0) Log.WarnOnce($"{Name}: ProxyCullingGroupProbe without \"_activeDistance\" only shows objects at its own position");
+        if (_proxyGroup == null)
+            Log.WarnOnce($"{Name}: ProxyCullingGroupProbe without \"_proxyGroup\" loads nothing");
+        else if (_activeDistance <= 0)
+            Log.WarnOnce($"{Name}: ProxyCullingGroupProbe without \"_activeDistance\" only shows objects at its own position");
     }
 
     protected override void OnDisabled()

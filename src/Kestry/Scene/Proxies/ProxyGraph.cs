@@ -89,7 +89,8 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
 
     private void Refresh()
     {
-        if (_graph != null && _graph.GetNearest(Transform.Position) is { } nearest) Status = Refresh(s_probes, _graph, nearest);
+        if (_graph != null && _graph.GetNearest(Transform.Position) is { } nearest)
+            Status = Refresh(s_probes, _graph, nearest);
     }
 
     public static ProxyProbeStatus Refresh(List<ProxyGraphProbe> probes, ProxyGraph graph, ObjectProxy nearest)

@@ -51,14 +51,17 @@ internal static class ProxyStateNames
 }
 
 /// <summary>Reads the saved data of the proxy. If there is no file, the proxy stays unchanged.</summary>
-public sealed class LoadingDataState<T>(string name, ObjectProxy<T> proxy, string filePath) : LoadingDataState(name) where T : ObjectProxyData, new()
+public sealed class LoadingDataState<T>(string name, ObjectProxy<T> proxy, string filePath)
+    : LoadingDataState(name) where T : ObjectProxyData, new()
 {
     public override void Enter()
     {
         base.Enter();
         BeginWork();
-        if (SafeFile.Exists(filePath)) RecordFiles.Read<T>(filePath, record => Finish(record, false), isLocked => Finish(null, isLocked));
-        else Finish(null, false);
+        if (SafeFile.Exists(filePath))
+            RecordFiles.Read<T>(filePath, record => Finish(record, false), isLocked => Finish(null, isLocked));
+        else
+            Finish(null, false);
     }
 
     private void Finish(T? record, bool isLocked)
@@ -69,7 +72,8 @@ public sealed class LoadingDataState<T>(string name, ObjectProxy<T> proxy, strin
 }
 
 /// <summary>Saves the data of the proxy. Never overwrites a file that has not been read.</summary>
-public sealed class SavingDataState<T>(string name, ObjectProxy<T> proxy, string filePath) : SavingDataState(name) where T : ObjectProxyData, new()
+public sealed class SavingDataState<T>(string name, ObjectProxy<T> proxy, string filePath)
+    : SavingDataState(name) where T : ObjectProxyData, new()
 {
     public override void Enter()
     {

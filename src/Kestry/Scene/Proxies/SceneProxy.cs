@@ -55,8 +55,10 @@ public sealed class SceneLoadingAssetsState(string name) : LoadingAssetsState(na
     {
         base.Enter();
         BeginWork();
-        if (AssetReference is { KeyIsValid: true } reference) Content.LoadScene(reference, priority: Priority).Completed += OnCompleted;
-        else Fail("no scene reference is set");
+        if (AssetReference is { KeyIsValid: true } reference)
+            Content.LoadScene(reference, priority: Priority).Completed += OnCompleted;
+        else
+            Fail("no scene reference is set");
     }
 
     private void OnCompleted(Handle<SceneInstance> handle)

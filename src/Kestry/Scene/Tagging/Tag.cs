@@ -163,12 +163,14 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
         Select(TaggedObjects, output, predicate);
     }
 
-    internal static void Select<T>(List<EngineObject> from, ICollection<T> output, Predicate<T>? predicate) where T : class
+    internal static void Select<T>(List<EngineObject> from, ICollection<T> output, Predicate<T>? predicate)
+        where T : class
     {
         ArgumentNullException.ThrowIfNull(output);
         output.Clear();
         for (int i = 0; i < from.Count; i++)
-            if (from[i] is T found && !EngineObject.IsMissing(found) && predicate?.Invoke(found) != false) output.Add(found);
+            if (from[i] is T found && !EngineObject.IsMissing(found) && predicate?.Invoke(found) != false)
+                output.Add(found);
     }
 
     internal static void CopyTo<T>(ICollection<T> from, T[] array, int arrayIndex)

@@ -28,7 +28,8 @@ public sealed class TaggedGameObjectLocator
     }
 
     /// <summary>Appends the objects to the list without clearing it first.</summary>
-    public void GetAllInRangeNonAlloc(Tag tag, Vector3 origin, float radius, ref List<SceneObject> results, Scene? scene = null)
+    public void GetAllInRangeNonAlloc(
+        Tag tag, Vector3 origin, float radius, ref List<SceneObject> results, Scene? scene = null)
     {
         Check(tag, radius);
         Collect(tag, scene);

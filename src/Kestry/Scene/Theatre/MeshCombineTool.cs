@@ -19,7 +19,8 @@ public sealed class MeshCombineTool : Component
         _materialMap.Clear();
         foreach (var renderer in Object.AllInChildren<MeshRenderer>(inactive: true))
         {
-            if (!renderer.Object.IsStatic || renderer.Get<MeshFilter>() is not { SharedMesh: { } mesh } filter) continue;
+            if (!renderer.Object.IsStatic || renderer.Get<MeshFilter>() is not { SharedMesh: { } mesh } filter)
+                continue;
             for (int part = 0; part < mesh.PartCount; part++)
             {
                 if (renderer.SharedMaterials.ElementAtOrDefault(part) is not { } material) continue;

@@ -34,8 +34,10 @@ public partial class Stage
 
     public virtual void Transition(Tag positionTag, Action? onTransitionLocationLoaded, bool isPositionOffset)
     {
-        if (_locator.GetNearest(positionTag, Transform.Position) is { } target) Transition(target.Transform.Position, onTransitionLocationLoaded, isPositionOffset);
-        else Log.Warning($"{Name}: no object has the tag \"{positionTag}\", so there is no transition");
+        if (_locator.GetNearest(positionTag, Transform.Position) is { } target)
+            Transition(target.Transform.Position, onTransitionLocationLoaded, isPositionOffset);
+        else
+            Log.Warning($"{Name}: no object has the tag \"{positionTag}\", so there is no transition");
     }
 
     public virtual void Transition(Vector3 position, Action? onTransitionLocationLoaded, bool isPositionOffset)
@@ -136,7 +138,8 @@ public partial class Stage
         Guard.Raise(callback);
     }
 
-    protected virtual void OnTransitionLoadingScreenHidden(ILoadingScreensService service, ILoadingScreen? loadingScreen)
+    protected virtual void OnTransitionLoadingScreenHidden(
+        ILoadingScreensService service, ILoadingScreen? loadingScreen)
     {
         service.LoadingScreenHidden -= OnTransitionLoadingScreenHidden;
         EndTransition();

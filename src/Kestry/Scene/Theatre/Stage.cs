@@ -98,7 +98,8 @@ public partial class Stage : Component, IStage, IStageSerializable
     /// </summary>
     private void CheckForDuplicates()
     {
-        if (FindOtherScene(Name) is { } other) Log.Error($"{Name}: the stage of \"{other}\" has the same name, so objects that are added to one stage also appear in the other");
+        if (FindOtherScene(Name) is { } other)
+            Log.Error($"{Name}: the stage of \"{other}\" has the same name, so objects that are added to one stage also appear in the other");
         foreach (var proxy in _stageCompositions.SelectMany(static composition => composition.ProxyGroup?.Members ?? []))
         {
             if (IsMissing(proxy) || !proxy.IsStored || !proxy.HasID || FindOtherScene(proxy.ID) is not { } otherScene) continue;
@@ -239,7 +240,8 @@ public partial class Stage : Component, IStage, IStageSerializable
         CancelTransition();
         if (!CameraManager.IsInstanceNull && CameraManager.Instance.MainCamera is { } main) main.Object.SetActive(true);
         foreach (var composition in _stageCompositions) composition.Unload();
-        if (CoreServices.Get<ITheatreService>() is { } theatre && ReferenceEquals(theatre.ActiveStage, this)) theatre.ActiveStage = null;
+        if (CoreServices.Get<ITheatreService>() is { } theatre && ReferenceEquals(theatre.ActiveStage, this))
+            theatre.ActiveStage = null;
         return new StageUnloadOperation(this);
     }
 }

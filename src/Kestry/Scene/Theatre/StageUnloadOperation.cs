@@ -25,7 +25,8 @@ public sealed class StageUnloadOperation
         _stage = stage;
         stage.Object.KeepAcrossScenes();
         stage.StartTask(HideStage());
-        foreach (var composition in stage.Compositions) _proxiesToUnload.AddRange(composition.ProxyGroup?.Members ?? []);
+        foreach (var composition in stage.Compositions)
+            _proxiesToUnload.AddRange(composition.ProxyGroup?.Members ?? []);
         _timer = new AutoTimer(this, UnloadingTimerTimeout);
         _timer.Updated += _ => DisposeIfUnloaded();
         _timer.Completed += _ => Dispose();

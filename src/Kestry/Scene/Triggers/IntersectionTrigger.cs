@@ -63,7 +63,10 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
         if (_contents.Contains(other) && Accepts(other)) Raise(IntersectionTriggerEventFlags.Updated, _updated, other);
     }
 
-    private void Raise(IntersectionTriggerEventFlags flag, Listeners<IIntersectionTrigger, SceneObject> listeners, TCollider other)
+    private void Raise(
+        IntersectionTriggerEventFlags flag,
+        Listeners<IIntersectionTrigger, SceneObject> listeners,
+        TCollider other)
     {
         if ((_eventMask & flag) != 0 && ShouldRaiseEvents()) listeners.Invoke(this, other.Object);
     }

@@ -62,7 +62,10 @@ public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHand
         Raise(new EventData(system), SelectionTriggerEventFlags.Supplanted, _supplanted);
     }
 
-    private void Raise(EventData eventData, SelectionTriggerEventFlags flag, Listeners<ISelectionTrigger, EventData> listeners)
+    private void Raise(
+        EventData eventData,
+        SelectionTriggerEventFlags flag,
+        Listeners<ISelectionTrigger, EventData> listeners)
     {
         ArgumentNullException.ThrowIfNull(eventData);
         if ((_eventMask & flag) != 0) listeners.Invoke(this, eventData);

@@ -34,7 +34,8 @@ internal sealed class AnyValueConverter : JsonConverter
         writer.WriteEndObject();
     }
 
-    public override object? ReadJson(JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer) =>
+    public override object? ReadJson(
+        JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer) =>
         reader.Value is string text && ParseDate(text) is { } date ? date : serializer.Deserialize(reader, typeof(object));
 
     private static bool IsTypeImplied(object value) => value switch

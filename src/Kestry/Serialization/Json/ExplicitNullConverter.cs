@@ -12,7 +12,8 @@ internal sealed class ExplicitNullConverter : JsonConverter
     public override bool CanWrite => false;
     public override bool CanConvert(Type objectType) => true;
 
-    public override object? ReadJson(JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer) =>
+    public override object? ReadJson(
+        JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer) =>
         reader.TokenType == JsonToken.Null ? this : serializer.Deserialize(reader, objectType);
 
     public override void WriteJson(JsonWriter writer, object? value, Newtonsoft.Json.JsonSerializer serializer) =>

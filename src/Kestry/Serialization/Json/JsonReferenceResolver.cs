@@ -5,7 +5,8 @@ using Newtonsoft.Json.Serialization;
 namespace Kestry.Serialization.Json;
 
 /// <summary>Resolves references ("$ref") to objects ("$id") during deserialization.</summary>
-internal sealed class JsonReferenceResolver(Func<JsonReader> openReader, Newtonsoft.Json.JsonSerializer serializer) : IReferenceResolver
+internal sealed class JsonReferenceResolver(Func<JsonReader> openReader, Newtonsoft.Json.JsonSerializer serializer)
+    : IReferenceResolver
 {
     private readonly Dictionary<string, object?> _resolved = [];
     private Dictionary<string, JObject>? _savedObjects;

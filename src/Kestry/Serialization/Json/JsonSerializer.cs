@@ -134,7 +134,8 @@ public sealed class JsonSerializer : ISerializer
         {
             // Json.NET writes some lists inside an additional object. In case this is such an object, keep one level
             // free for its list.
-            if (Top > MaxDepth - 2) throw new InvalidDataException($"Objects are nested more than {MaxDepth} levels deep. Use a list instead of a chain.");
+            if (Top > MaxDepth - 2)
+                throw new InvalidDataException($"Objects are nested more than {MaxDepth} levels deep. Use a list instead of a chain.");
             base.WriteStartObject();
         }
     }
@@ -202,7 +203,8 @@ public sealed class JsonSerializer : ISerializer
     {
         private Exception? _first;
 
-        public ErrorCollector(Newtonsoft.Json.JsonSerializer serializer, Predicate<ErrorContext> isIgnored) => serializer.Error += (_, args) =>
+        public ErrorCollector(Newtonsoft.Json.JsonSerializer serializer, Predicate<ErrorContext> isIgnored) =>
+            serializer.Error += (_, args) =>
         {
             if (!isIgnored(args.ErrorContext)) _first ??= args.ErrorContext.Error;
             args.ErrorContext.Handled = true;

@@ -290,7 +290,8 @@ public static class KestryJson
                 case IDictionary<string, string> texts: return WriteTable(texts.Select(pair => (pair.Key, (object?)pair.Value)));
                 case IDictionary<string, object?> values: return WriteTable(values.Select(pair => (pair.Key, pair.Value)));
                 case List<KeyValuePair<string, object?>> pairs:
-                    if (sortsKeys) pairs.Sort(static (a, b) => string.Compare(a.Key, b.Key, StringComparison.InvariantCulture));
+                    if (sortsKeys)
+                        pairs.Sort(static (a, b) => string.Compare(a.Key, b.Key, StringComparison.InvariantCulture));
                     return WriteMembers(pairs.Select(pair => (pair.Key, pair.Value)));
                 case ISet<string> set: return WriteList(set);
                 case IList list: return WriteList(list);

@@ -11,7 +11,8 @@ internal sealed class PairsConverter<TKey, TValue> : JsonConverter where TKey : 
     public override void WriteJson(JsonWriter writer, object? value, Newtonsoft.Json.JsonSerializer serializer) =>
         serializer.Serialize(writer, ((IEnumerable<KeyValuePair<TKey, TValue>>)value!).ToArray());
 
-    public override object? ReadJson(JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer)
+    public override object? ReadJson(
+        JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer)
     {
         if (serializer.Deserialize<KeyValuePair<TKey, TValue>[]>(reader) is not { } pairs) return null;
         var dictionary = objectType.IsInterface ? new Dictionary<TKey, TValue>() : (ICollection<KeyValuePair<TKey, TValue>>)Activator.CreateInstance(objectType)!;

@@ -23,7 +23,8 @@ internal sealed class ReadKeyTracker : IDisposable
     /// <summary>Records that a key was requested, whether the table contains it or not.</summary>
     public static void MarkRead(Hashtable table, object key)
     {
-        if (s_current is { } tracker && key is string name && !tracker._ignoredKeys.Contains(name)) tracker.KeysReadFrom(table).Add(name);
+        if (s_current is { } tracker && key is string name && !tracker._ignoredKeys.Contains(name))
+            tracker.KeysReadFrom(table).Add(name);
     }
 
     /// <summary>

@@ -25,7 +25,8 @@ public static class AotResolverGetFormatterHelper
 {
     private static readonly Dictionary<Type, Func<object>> s_factories = [];
 
-    public static void Register<TRecord, TFormatter>() where TRecord : class where TFormatter : IMessagePackFormatter<TRecord?>, new() =>
+    public static void Register<TRecord, TFormatter>()
+        where TRecord : class where TFormatter : IMessagePackFormatter<TRecord?>, new() =>
         s_factories[typeof(TRecord)] = static () => new TFormatter();
 
     public static bool HasFormatter(Type t) => s_factories.ContainsKey(t);
@@ -64,7 +65,8 @@ public static class AotGenericResolverGetFormatterHelper
         [typeof(LoadMode)] = () => new GenericEnumFormatter<LoadMode>()
     };
 
-    public static void Register<TCollection, TFormatter>() where TCollection : class where TFormatter : IMessagePackFormatter<TCollection?>, new() =>
+    public static void Register<TCollection, TFormatter>()
+        where TCollection : class where TFormatter : IMessagePackFormatter<TCollection?>, new() =>
         s_factories[typeof(TCollection)] = static () => new TFormatter();
 
     public static object? GetFormatter(Type t) => s_factories.GetValueOrDefault(t)?.Invoke();

@@ -33,7 +33,8 @@ internal sealed class EngineTypesResolver : IFormatterResolver
     internal delegate void Split<T, TPart>(T value, Span<TPart> into);
     internal delegate T Join<T, TPart>(ReadOnlySpan<TPart> from);
 
-    internal abstract class Parts<T, TPart>(int size, Split<T, TPart> split, Join<T, TPart> join) : IMessagePackFormatter<T> where TPart : unmanaged
+    internal abstract class Parts<T, TPart>(int size, Split<T, TPart> split, Join<T, TPart> join)
+        : IMessagePackFormatter<T> where TPart : unmanaged
     {
         public void Serialize(ref MessagePackWriter writer, T value, MessagePackSerializerOptions options)
         {
@@ -58,19 +59,22 @@ internal sealed class EngineTypesResolver : IFormatterResolver
         protected abstract TPart Read(ref MessagePackReader reader);
     }
 
-    internal sealed class Floats<T>(int size, Split<T, float> split, Join<T, float> join) : Parts<T, float>(size, split, join)
+    internal sealed class Floats<T>(int size, Split<T, float> split, Join<T, float> join)
+        : Parts<T, float>(size, split, join)
     {
         protected override void Write(ref MessagePackWriter writer, float part) => writer.Write(part);
         protected override float Read(ref MessagePackReader reader) => reader.ReadSingle();
     }
 
-    internal sealed class Integers<T>(int size, Split<T, int> split, Join<T, int> join) : Parts<T, int>(size, split, join)
+    internal sealed class Integers<T>(int size, Split<T, int> split, Join<T, int> join)
+        : Parts<T, int>(size, split, join)
     {
         protected override void Write(ref MessagePackWriter writer, int part) => writer.Write(part);
         protected override int Read(ref MessagePackReader reader) => reader.ReadInt32();
     }
 
-    internal sealed class Pair<T, TFirst, TSecond>(Func<T, (TFirst, TSecond)> split, Func<TFirst, TSecond, T> join) : IMessagePackFormatter<T> where TFirst : struct where TSecond : struct
+    internal sealed class Pair<T, TFirst, TSecond>(Func<T, (TFirst, TSecond)> split, Func<TFirst, TSecond, T> join)
+        : IMessagePackFormatter<T> where TFirst : struct where TSecond : struct
     {
         public void Serialize(ref MessagePackWriter writer, T value, MessagePackSerializerOptions options)
         {
@@ -86,9 +90,12 @@ internal sealed class EngineTypesResolver : IFormatterResolver
             TSecond second = default;
             int count = ReadSize<T>(ref reader);
             for (int i = 0; i < count; i++)
-                if (i == 0) first = options.Resolver.GetFormatterWithVerify<TFirst>().Deserialize(ref reader, options);
-                else if (i == 1) second = options.Resolver.GetFormatterWithVerify<TSecond>().Deserialize(ref reader, options);
-                else reader.Skip();
+                if (i == 0)
+                    first = options.Resolver.GetFormatterWithVerify<TFirst>().Deserialize(ref reader, options);
+                else if (i == 1)
+                    second = options.Resolver.GetFormatterWithVerify<TSecond>().Deserialize(ref reader, options);
+                else
+                    reader.Skip();
             return join(first, second);
         }
     }

@@ -28,7 +28,8 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
             writer.WriteNil();
             return;
         }
-        if (value.GetType() != typeof(T)) throw new InvalidDataException($"{value.GetType()} would be read back as its base type {typeof(T)}.");
+        if (value.GetType() != typeof(T))
+            throw new InvalidDataException($"{value.GetType()} would be read back as its base type {typeof(T)}.");
         if (!RuntimeHelpers.TryEnsureSufficientExecutionStack())
             throw new InvalidDataException($"{typeof(T)} contains itself, or is nested too deeply.");
         writer.WriteMapHeader(_members.Length);
@@ -84,7 +85,8 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
 /// Formats objects that cannot be changed after construction: reads all values first, then creates the object from
 /// them.
 /// </summary>
-public abstract class ImmutableRecordFormatter<TRecord, TValues>(RecordFormatter<TValues> values) : IMessagePackFormatter<TRecord?> where TRecord : class where TValues : class, new()
+public abstract class ImmutableRecordFormatter<TRecord, TValues>(RecordFormatter<TValues> values)
+    : IMessagePackFormatter<TRecord?> where TRecord : class where TValues : class, new()
 {
     public void Serialize(ref MessagePackWriter writer, TRecord? value, MessagePackSerializerOptions options) =>
         values.Serialize(ref writer, value is null ? null : GetValues(value), options);

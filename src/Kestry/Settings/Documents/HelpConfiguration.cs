@@ -25,8 +25,10 @@ public sealed class HelpConfiguration : FilterableConfiguration
         foreach (var entry in document.Read(nameof(HowToPlay), new ArrayList())!.OfType<Hashtable>())
         {
             var pair = new QuestionAnswerPair(entry);
-            if (pair.Question.Length == 0 || pair.Answer.Length == 0 || !pair.Platforms.Intersect(s_platforms).Any()) continue;
-            if (!questions.TryAdd(pair.Question, pair.Answer)) Log.WarnOnce($"Attempted to add the same {pair.Question} twice. Check your Help.json file for conflicts.");
+            if (pair.Question.Length == 0 || pair.Answer.Length == 0 || !pair.Platforms.Intersect(s_platforms).Any())
+                continue;
+            if (!questions.TryAdd(pair.Question, pair.Answer))
+                Log.WarnOnce($"Attempted to add the same {pair.Question} twice. Check your Help.json file for conflicts.");
         }
         HowToPlay = questions;
     }

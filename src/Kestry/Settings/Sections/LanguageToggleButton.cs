@@ -19,7 +19,8 @@ public sealed class LanguageToggleButton : KUIToggleButton
     {
         ArgumentNullException.ThrowIfNull(locale);
         Locale = locale;
-        if (Label is { } label && CoreServices.Get<ILocalizationService>()?.GetFont(locale, Font)?.Font is { } font) label.Font = font;
+        if (Label is { } label && CoreServices.Get<ILocalizationService>()?.GetFont(locale, Font)?.Font is { } font)
+            label.Font = font;
         Text = name ?? "";
         if (Get<TelemetryButtonEffect>() is { } effect) effect.Parameters[TelemetryParameter] = Text;
     }

@@ -3,7 +3,9 @@ namespace Kestry.TouchInput;
 /// <summary>Claims all touches on its object, and does nothing with them.</summary>
 public sealed class BlockingComponent : BaseTouchComponent
 {
-    public BlockingComponent(object? owner) : base(owner, swallowsTouches: true, "The owner of a BlockingComponent must be a component.") => TouchHandler.HandleMultipleTouch = true;
+    public BlockingComponent(object? owner)
+        : base(owner, swallowsTouches: true, "The owner of a BlockingComponent must be a component.") =>
+        TouchHandler.HandleMultipleTouch = true;
 
     public override bool FingerBegin(TouchEvent touch) => true;
     public override void FingerMove(TouchEvent touch) { }

@@ -4,7 +4,8 @@ public enum ButtonComponentState { ButtonIdle, ButtonDown, ButtonUp, ButtonCance
 
 /// <summary>Turns touches into button presses.</summary>
 /// <remarks>A touch may slide off the button and back: the button fires if the touch ends on it.</remarks>
-public sealed class ButtonComponent(IButton owner) : BaseTouchComponent(owner, swallowsTouches: true, "The owner of a ButtonComponent must be a component.")
+public sealed class ButtonComponent(IButton owner)
+    : BaseTouchComponent(owner, swallowsTouches: true, "The owner of a ButtonComponent must be a component.")
 {
     /// <summary>The owner can store its state here. This component does not use it.</summary>
     public ButtonComponentState CurrentButtonState { get; set; }

@@ -25,7 +25,8 @@ public sealed class DraggableComponent : BaseTouchComponent
     // The owner's distance from the camera, along the view direction.
     private float _depth;
 
-    public DraggableComponent(ITouchable owner) : base(owner, swallowsTouches: true, "The owner of a DraggableComponent must be a component.")
+    public DraggableComponent(ITouchable owner)
+        : base(owner, swallowsTouches: true, "The owner of a DraggableComponent must be a component.")
     {
         DraggableObj = owner;
         // Other touches may rest on the screen or drag other objects.

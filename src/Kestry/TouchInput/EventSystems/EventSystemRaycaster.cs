@@ -30,7 +30,8 @@ public abstract class EventSystemRaycaster : Raycaster
 
     /// <summary>Returns the pointer's position on the camera's display.</summary>
     /// <remarks>False if the pointer is on another display.</remarks>
-    protected static bool TryGetEventPosition(Camera camera, PointerEvent eventData, out Vector3 position, out int display)
+    protected static bool TryGetEventPosition(
+        Camera camera, PointerEvent eventData, out Vector3 position, out int display)
     {
         ArgumentNullException.ThrowIfNull(camera);
         ArgumentNullException.ThrowIfNull(eventData);
@@ -63,12 +64,18 @@ public sealed class FarClipPlaneRaycaster : EventSystemRaycaster
         return true;
     }
 
-    public static bool TryRaycastFarClipPlane(Camera camera, Ray ray, int layerMask, TriggerMode triggers, out (Vector3 Point, Vector3 Normal, float Distance) hit)
+    public static bool TryRaycastFarClipPlane(
+        Camera camera,
+        Ray ray,
+        int layerMask,
+        TriggerMode triggers,
+        out (Vector3 Point, Vector3 Normal, float Distance) hit)
     {
         ArgumentNullException.ThrowIfNull(camera);
         hit = default;
         var plane = CalculateFarClipPlane(camera);
-        if (Physics.Raycast(ray, out _, camera.Far, layerMask, triggers) || !ray.Intersects(plane, out float distance)) return false;
+        if (Physics.Raycast(ray, out _, camera.Far, layerMask, triggers) || !ray.Intersects(plane, out float distance))
+            return false;
         hit = (ray.At(distance), plane.Normal, distance);
         return true;
     }

@@ -18,7 +18,8 @@ public sealed class LineRendererTracingVisual(LineRenderer lineRenderer) : ITrac
     {
         if (_lineRenderer == null) return;
         _lineRenderer.PointCount = points.Count;
-        for (; _nextIndexToDraw < points.Count; _nextIndexToDraw++) _lineRenderer.SetPoint(_nextIndexToDraw, points[_nextIndexToDraw]);
+        for (; _nextIndexToDraw < points.Count; _nextIndexToDraw++)
+            _lineRenderer.SetPoint(_nextIndexToDraw, points[_nextIndexToDraw]);
         _nextIndexToDraw = points.Count;
     }
 

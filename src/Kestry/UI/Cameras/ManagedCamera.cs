@@ -37,7 +37,8 @@ public sealed class CameraSetup : Component
     protected override void OnStart()
     {
         // The manager is null if the scene is loaded while the app quits.
-        if (AddToTouchManager && Get<Camera>() is { } camera && TouchManager.Instance is { } touches) touches.AddCamera(_registeredCamera = camera);
+        if (AddToTouchManager && Get<Camera>() is { } camera && TouchManager.Instance is { } touches)
+            touches.AddCamera(_registeredCamera = camera);
     }
 
     protected override void OnDestroyed()
@@ -58,6 +59,7 @@ public sealed class DepthModifier : Component
     protected override void OnEnabled()
     {
         if (_camera == null || CameraManager.IsInstanceNull) return;
-        if (CameraManager.Instance.GetCamerasExcept().Max(static camera => (float?)camera.Depth) is { } highest) _camera.Depth = highest + 1;
+        if (CameraManager.Instance.GetCamerasExcept().Max(static camera => (float?)camera.Depth) is { } highest)
+            _camera.Depth = highest + 1;
     }
 }

@@ -41,7 +41,8 @@ public abstract class KUIView : View
     public T? GetParameterValue<T>(string? key)
     {
         if (string.IsNullOrEmpty(key) || !Parameters.TryGetValue(key, out var value)) return default;
-        if (value is null && default(T) is not null) throw new InvalidCastException($"The parameter \"{key}\" must be a {typeof(T).Name}, but is null.");
+        if (value is null && default(T) is not null)
+            throw new InvalidCastException($"The parameter \"{key}\" must be a {typeof(T).Name}, but is null.");
         // Convert "true" and "false" to bool, because buttons and remote configuration can only pass strings.
         return typeof(T) == typeof(bool) && value is string text && bool.TryParse(text, out bool flag) ? (T)(object)flag : (T?)value;
     }

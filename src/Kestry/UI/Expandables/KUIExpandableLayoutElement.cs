@@ -59,7 +59,8 @@ public class KUIExpandableLayoutElement : KUILayoutElement
     public static Vector2 GetMaxPreferredSize(IEnumerable<LayoutRect> rects, LayoutRect root)
     {
         var largest = new Vector2(Layout.SizesOf(root, 0).Preferred, Layout.SizesOf(root, 1).Preferred);
-        foreach (var rect in rects) largest = Vector2.Max(largest, new(Layout.SizesOf(rect, 0).Preferred, Layout.SizesOf(rect, 1).Preferred));
+        foreach (var rect in rects)
+            largest = Vector2.Max(largest, new(Layout.SizesOf(rect, 0).Preferred, Layout.SizesOf(rect, 1).Preferred));
         return largest;
     }
 

@@ -8,8 +8,10 @@ public sealed class ScaleToRatio : Component
     {
         if (Get<Renderer>() is not { SharedMaterial.MainTexture: { } texture } || texture == null) return;
         var scale = Transform.LocalScale;
-        if (texture.Height < texture.Width && scale.Z >= scale.X) scale.Z = scale.X * texture.Height / texture.Width;
-        else if (texture.Width < texture.Height && scale.X >= scale.Z) scale.X = scale.Z * texture.Width / texture.Height;
+        if (texture.Height < texture.Width && scale.Z >= scale.X)
+            scale.Z = scale.X * texture.Height / texture.Width;
+        else if (texture.Width < texture.Height && scale.X >= scale.Z)
+            scale.X = scale.Z * texture.Width / texture.Height;
         Transform.LocalScale = scale;
     }
 }

@@ -23,8 +23,10 @@ public sealed partial class FlowManager
 
     public void Launch()
     {
-        if (string.IsNullOrEmpty(_initialViewKey)) Log.Error("Cannot launch flow. m_InitialViewKey is null/empty. Was Initialize() called?");
-        else Show(_initialViewKey, null, LoadMode.Additive);
+        if (string.IsNullOrEmpty(_initialViewKey))
+            Log.Error("Cannot launch flow. m_InitialViewKey is null/empty. Was Initialize() called?");
+        else
+            Show(_initialViewKey, null, LoadMode.Additive);
     }
 
     public void Launch(string? path, string? initialViewKey)
@@ -59,7 +61,13 @@ public sealed partial class FlowManager
         nodes.FirstOrDefault(node => node.Name == name)?.Key;
 
     /// <summary>Replaces the flow graph, shows the given view, and then triggers an action.</summary>
-    public void LaunchWithAction(string path, string initialViewKey, bool clearViews, OnViewDisplayed? onViewDisplayed, string? actionOnLoaded, Dictionary<string, object?>? actionParameters)
+    public void LaunchWithAction(
+        string path,
+        string initialViewKey,
+        bool clearViews,
+        OnViewDisplayed? onViewDisplayed,
+        string? actionOnLoaded,
+        Dictionary<string, object?>? actionParameters)
     {
         var loadingMode = _transition?.Mode ?? LoadMode.Additive;
         LoadGraph(path);

@@ -17,7 +17,8 @@ public sealed class FlowManagerXMLData
         if (roots.Length == 0) Log.Error($"There is no flow graph \"{path}\", so no view can be shown");
         var data = new FlowManagerXMLData();
         foreach (var root in roots) Attempt(root, () => GraphSettings.Read(root));
-        foreach (var element in roots.SelectMany(static root => root.All("action"))) Attempt(element, () => data.Add(new ActionNode(element)));
+        foreach (var element in roots.SelectMany(static root => root.All("action")))
+            Attempt(element, () => data.Add(new ActionNode(element)));
         data.AddViews([.. roots.SelectMany(static root => root.All("view"))]);
         foreach (var root in roots) FlowXml.WarnAboutUnread(root);
         return data;
@@ -79,7 +80,8 @@ public sealed class FlowManagerXMLData
         Attempt(element, () =>
         {
             var view = new ViewNode(element, baseView);
-            if (!Views.TryAdd(view.Key, view)) Log.Warning($"{element.Describe()}: another view has the same key; only the first one is used");
+            if (!Views.TryAdd(view.Key, view))
+                Log.Warning($"{element.Describe()}: another view has the same key; only the first one is used");
         });
         return true;
     }

@@ -40,7 +40,8 @@ internal static class FlowXml
 
     private static object? IgnoreUntypedValue(XElement parameter)
     {
-        if (parameter.Value.Length > 0) Log.Error($"{parameter.Describe()}: the value is ignored; \"type\" must be string, bool, float or int");
+        if (parameter.Value.Length > 0)
+            Log.Error($"{parameter.Describe()}: the value is ignored; \"type\" must be string, bool, float or int");
         return null;
     }
 
@@ -85,7 +86,8 @@ internal static class FlowXml
     /// </summary>
     public static void MarkAsRead(XElement element)
     {
-        foreach (var descendant in element.DescendantsAndSelf()) descendant.ReadNames().UnionWith(descendant.PresentNames());
+        foreach (var descendant in element.DescendantsAndSelf())
+            descendant.ReadNames().UnionWith(descendant.PresentNames());
     }
 
     private static HashSet<string> ReadNames(this XElement element)

@@ -234,8 +234,10 @@ public class View : SubjectObserver
         if (state is ViewStateId.Loaded or ViewStateId.Opening) UpdateParameters(parameters);
         NotifyObservers(parameters ?? Parameters);
         if (FlowManager.IsInstanceNull) return;
-        if (state == ViewStateId.Opened) FlowManager.Instance.OnViewOpenedOrFocusGained(this);
-        else if (state is ViewStateId.Closed or ViewStateId.FocusLost) FlowManager.Instance.OnViewClosedOrFocusLost(this);
+        if (state == ViewStateId.Opened)
+            FlowManager.Instance.OnViewOpenedOrFocusGained(this);
+        else if (state is ViewStateId.Closed or ViewStateId.FocusLost)
+            FlowManager.Instance.OnViewClosedOrFocusLost(this);
     }
 
     /// <summary>

@@ -31,7 +31,13 @@ public sealed class ViewNode
     public Dictionary<string, object?> Parameters => _parameters.Table;
     public Dictionary<string, ActionNode> Actions { get; } = [];
 
-    public ViewNode(string key, string? name, float? overlayOffset, bool exitOnBack, string? contextName, bool trackTelemetry)
+    public ViewNode(
+        string key,
+        string? name,
+        float? overlayOffset,
+        bool exitOnBack,
+        string? contextName,
+        bool trackTelemetry)
     {
         (Key, Name, OverlayOffset, ExitsOnBack, ContextName, TrackTelemetry) = (key, name, overlayOffset, exitOnBack, contextName, trackTelemetry);
         _parameters = new("view", key);

@@ -78,7 +78,14 @@ public class FlowLayoutGroup : LayoutGroup
         : IsMiddleAligned ? groupHeight / 2 - _layoutHeight / 2 + yOffset
         : yOffset;
 
-    public void LayoutRow(IList<LayoutRect> contents, float rowWidth, float rowHeight, float maxWidth, float xOffset, float yOffset, int axis)
+    public void LayoutRow(
+        IList<LayoutRect> contents,
+        float rowWidth,
+        float rowHeight,
+        float maxWidth,
+        float xOffset,
+        float yOffset,
+        int axis)
     {
         float x = xOffset, extraWidth = 0, extraSpacing = 0, free = maxWidth - rowWidth;
         if (_childForceExpandWidth) extraWidth = free / Math.Max(1, contents.Count);

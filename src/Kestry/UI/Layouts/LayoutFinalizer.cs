@@ -48,7 +48,8 @@ public class LayoutFinalizer : Component
 
     public static bool IsFlagSet(LayoutComponentMask mask, LayoutComponentMask flag) => (mask & flag) == flag;
 
-    public static void SetBehavioursEnabled<T>(SceneObject root, bool isEnabled, bool includeChildren, bool includeSelf) where T : Component
+    public static void SetBehavioursEnabled<T>(SceneObject root, bool isEnabled, bool includeChildren, bool includeSelf)
+        where T : Component
     {
         foreach (var part in includeChildren ? root.AllInChildren<T>(inactive: true) : root.GetAll<T>())
             if (includeSelf || part.Object != root) part.Enabled = isEnabled;

@@ -72,8 +72,10 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
             SetSizes(_imageSize, _remainderSize);
             return;
         }
-        if (left == 0 && _rightChildren.Count > 0) _widthRatio = right / (float)(_rightChildren.Count * _rightChildren.Count);
-        else if (right == 0 && _leftChildren.Count > 0) _widthRatio = left / (float)(_leftChildren.Count * _leftChildren.Count);
+        if (left == 0 && _rightChildren.Count > 0)
+            _widthRatio = right / (float)(_rightChildren.Count * _rightChildren.Count);
+        else if (right == 0 && _leftChildren.Count > 0)
+            _widthRatio = left / (float)(_leftChildren.Count * _leftChildren.Count);
         float width = SharedWidth * _widthRatio, height = width * _imageAspectRatio, totalWidth = SharedWidth + Spacing;
         SetSizes(new(left == 0 ? 0 : right == 0 ? totalWidth : width, height), new(right == 0 ? 0 : left == 0 ? totalWidth : SharedWidth - width, height));
     }

@@ -29,7 +29,8 @@ public class AnimatedLoadingScreen : LoadingScreen
     {
         base.OnWake();
         Animation = Object.InChildren<ClipPlayer>(inactive: true);
-        if (Animation == null) Log.Warning($"\"{Name}\" is not animated: add a ClipPlayer to this loading screen or to a child. An Animator with a controller is not used", this);
+        if (Animation == null)
+            Log.Warning($"\"{Name}\" is not animated: add a ClipPlayer to this loading screen or to a child. An Animator with a controller is not used", this);
         AnimationTimer.OnDone = OnAnimationTimerDone;
     }
 

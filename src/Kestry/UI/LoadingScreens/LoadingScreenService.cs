@@ -44,8 +44,10 @@ public sealed class LoadingScreenService : ILoadingScreensService
     public void RemoveScreen(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        if (string.Equals(id, _defaultDescriptor.ID, StringComparison.OrdinalIgnoreCase)) Log.Warning("Removing the default loading descriptor is disallowed.");
-        else _descriptors.Remove(id);
+        if (string.Equals(id, _defaultDescriptor.ID, StringComparison.OrdinalIgnoreCase))
+            Log.Warning("Removing the default loading descriptor is disallowed.");
+        else
+            _descriptors.Remove(id);
     }
 
     // ---- Show ----
@@ -55,7 +57,8 @@ public sealed class LoadingScreenService : ILoadingScreensService
     public void ShowScreen(string id, bool fallbackDefault = true)
     {
         ArgumentNullException.ThrowIfNull(id);
-        if (_activeId is not null) throw new InvalidOperationException($"Attempted to show \"{id}\" while \"{_activeScreen?.ID ?? _activeId}\" is active.");
+        if (_activeId is not null)
+            throw new InvalidOperationException($"Attempted to show \"{id}\" while \"{_activeScreen?.ID ?? _activeId}\" is active.");
         if ((GetDescriptor(id) ?? (fallbackDefault ? _defaultDescriptor : null)) is { } descriptor) Load(descriptor);
         else Guard.Raise(LoadingScreenShown, this, null);
     }

@@ -24,7 +24,9 @@ public static class SelectableExtensions
     public static Selectable? FindSelectableOnRight(this Selectable selectable, IEnumerable<Selectable?> others) =>
         selectable.FindBeyondEdge(others, TopRightCornerIndex, BottomRightCornerIndex, Vector3.UnitX);
 
-    public static Selectable? FindNearestSelectable(this Selectable selectable, IEnumerable<Selectable?> others, SelectableDirection direction) => direction switch
+    public static Selectable? FindNearestSelectable(
+        this Selectable selectable, IEnumerable<Selectable?> others, SelectableDirection direction) =>
+        direction switch
     {
         SelectableDirection.Up => selectable.FindSelectableOnUp(others),
         SelectableDirection.Down => selectable.FindSelectableOnDown(others),
@@ -37,7 +39,8 @@ public static class SelectableExtensions
     public static Selectable? FindNearestSelectable(this Selectable selectable, IEnumerable<Selectable?> others) =>
         FindNearest(selectable, others, static _ => true);
 
-    public static Selectable? FindNearestSelectableInQuadrant(this Selectable selectable, IEnumerable<Selectable?> others, QuadrantInfo quadrant) =>
+    public static Selectable? FindNearestSelectableInQuadrant(
+        this Selectable selectable, IEnumerable<Selectable?> others, QuadrantInfo quadrant) =>
         FindNearest(selectable, others, other =>
             Math.Abs(GetSignedAngle(quadrant.Direction, PositionOf(other) - PositionOf(selectable))) <= FarthestAngle &&
             GetSignedAngle(quadrant.Direction, PositionOf(other) - quadrant.LeftCorner) >= -CornerAngle &&
@@ -52,7 +55,12 @@ public static class SelectableExtensions
         return a.X * b.Y - a.Y * b.X >= 0 ? -angle : angle;
     }
 
-    private static Selectable? FindBeyondEdge(this Selectable selectable, IEnumerable<Selectable?> others, int leftCorner, int rightCorner, Vector3 direction)
+    private static Selectable? FindBeyondEdge(
+        this Selectable selectable,
+        IEnumerable<Selectable?> others,
+        int leftCorner,
+        int rightCorner,
+        Vector3 direction)
     {
         if (selectable.Transform is not LayoutRect rect) return null;
         Span<Vector3> corners = stackalloc Vector3[4];
@@ -60,7 +68,8 @@ public static class SelectableExtensions
         return selectable.FindNearestSelectableInQuadrant(others, new(corners[leftCorner], corners[rightCorner], direction));
     }
 
-    private static Selectable? FindNearest(Selectable selectable, IEnumerable<Selectable?> others, Func<Selectable, bool> isCandidate)
+    private static Selectable? FindNearest(
+        Selectable selectable, IEnumerable<Selectable?> others, Func<Selectable, bool> isCandidate)
     {
         Selectable? nearest = null;
         float shortest = float.PositiveInfinity;

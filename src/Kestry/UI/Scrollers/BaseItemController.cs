@@ -201,7 +201,8 @@ public class BaseItemController : SubjectObserver
     /// <param name="index">Index of the container.</param>
     public virtual void UpdateContainerImage(int index)
     {
-        if (HasItems && index < _scrollData!.ComponentList.Count) Show(index, _scrollData.ComponentList[index], isSized: FixedColliderSize.LengthSquared() >= 1e-10f);
+        if (HasItems && index < _scrollData!.ComponentList.Count)
+            Show(index, _scrollData.ComponentList[index], isSized: FixedColliderSize.LengthSquared() >= 1e-10f);
     }
 
     protected void Show(int containerIndex, ScrollDataItem item, bool isSized)
@@ -214,7 +215,8 @@ public class BaseItemController : SubjectObserver
         if (isSized) AdjustItemObjectsColliderSize(holder, item);
     }
 
-    protected virtual void SwapItemContainerData(SceneObject itemObj, ItemContainer currentItemContainer, ScrollDataItem? dataItem)
+    protected virtual void SwapItemContainerData(
+        SceneObject itemObj, ItemContainer currentItemContainer, ScrollDataItem? dataItem)
     {
         if (dataItem == null || _scrollData == null) return;
         // Hide the previous item, unless another container already shows it.
@@ -353,7 +355,11 @@ public class BaseItemController : SubjectObserver
     /// Determines the size of an item: from its collider, otherwise from the box collider or the renderers of the
     /// displayed object.
     /// </summary>
-    protected virtual void GetScrollDataItemColliderInfo(ScrollDataItem? dataItem, SceneObject? toBeDisplayed, ref Vector3 colliderSize, ref Vector3 colliderCenter)
+    protected virtual void GetScrollDataItemColliderInfo(
+        ScrollDataItem? dataItem,
+        SceneObject? toBeDisplayed,
+        ref Vector3 colliderSize,
+        ref Vector3 colliderCenter)
     {
         var size = colliderSize;
         if (dataItem != null && dataItem.ItemCollider is { } collider && collider != null && BoundsOf(collider) is { Size: var boundsSize } bounds && boundsSize != Vector3.Zero)

@@ -142,7 +142,8 @@ public class ItemContainer : SubjectObserver, ITouchable
     /// </summary>
     public void AssignItemAsScrollDataItemChild()
     {
-        if (_scrollDataItem != null && Item != null && Item.Transform.Parent == Transform) Item.Transform.SetParent(_scrollDataItem.Transform);
+        if (_scrollDataItem != null && Item != null && Item.Transform.Parent == Transform)
+            Item.Transform.SetParent(_scrollDataItem.Transform);
     }
 
     /// <summary>

@@ -137,15 +137,22 @@ public class ScrollableView : Subject, ITouchable
         _boxCollider.Center = axis.MoveTo(_boxCollider.Center, (visibleBeginning + visibleEnd) / 2 - position);
     }
 
-    public virtual void UpdateClipingShader(Transform parent, float clipPosTopOrLeft, float clipPosBottomOrRight, Shader? clipShader, Shader? clipTextShader)
+    public virtual void UpdateClipingShader(
+        Transform parent,
+        float clipPosTopOrLeft,
+        float clipPosBottomOrRight,
+        Shader? clipShader,
+        Shader? clipTextShader)
     {
         if (parent.Object.Get<Renderer>() is { Material: { } material } renderer)
         {
-            if ((renderer is TextMesh && clipTextShader is not null ? clipTextShader : clipShader) is { } shader) material.Shader = shader;
+            if ((renderer is TextMesh && clipTextShader is not null ? clipTextShader : clipShader) is { } shader)
+                material.Shader = shader;
             material.Set("_PositionTop", clipPosTopOrLeft);
             material.Set("_PositionBottom", clipPosBottomOrRight);
         }
-        foreach (var child in parent.Children) UpdateClipingShader(child, clipPosTopOrLeft, clipPosBottomOrRight, clipShader, clipTextShader);
+        foreach (var child in parent.Children)
+            UpdateClipingShader(child, clipPosTopOrLeft, clipPosBottomOrRight, clipShader, clipTextShader);
     }
 
     // ---- Edges of the window and its content, in world coordinates ----

@@ -59,7 +59,8 @@ public class KUIStyleResource : SettingsAsset
     {
         if (GrayscaleShader == null) return;
         GrayscaleMaterial = new Material(GrayscaleShader) { Name = "Grayscale" };
-        foreach (var keyword in (string[])["USE_GRAYSCALE_COLORING", "USE_VERTEX_COLORS", "USE_INTERFACE"]) GrayscaleMaterial.SetKeyword(keyword, true);
+        foreach (var keyword in (string[])["USE_GRAYSCALE_COLORING", "USE_VERTEX_COLORS", "USE_INTERFACE"])
+            GrayscaleMaterial.SetKeyword(keyword, true);
         SetColor(GrayscaleMaterial, "_GrayscaleBaseColor", _grayscaleColors.BaseColor);
         SetColor(GrayscaleMaterial, "_GrayscaleHighlightColor", _grayscaleColors.HighlightColor);
         SetColor(GrayscaleMaterial, "_GrayscaleOutlineColor", _grayscaleColors.OutlineColor);
@@ -120,7 +121,8 @@ public class KUIStyleResource : SettingsAsset
         return _textColor;
     }
 
-    private static void SetColors(ref ColorBlock block, Color32 normal, Color32 highlighted, Color32 pressed, Color32 disabled) =>
+    private static void SetColors(
+        ref ColorBlock block, Color32 normal, Color32 highlighted, Color32 pressed, Color32 disabled) =>
         (block.Normal, block.Highlighted, block.Pressed, block.Disabled) = (normal, highlighted, pressed, disabled);
 
     private static Color32 Mix(Color32 from, Color32 to, float ratio) => Color.Lerp(from, to, ratio);

@@ -24,7 +24,8 @@ public class ButtonStyler : Component, IKUIStylable
 
     public void SetStyle(KUIStyleResource? style)
     {
-        if (_button == null || style == null || !KUIStyleResource.ShouldStyleBackground(_button.ActiveStyleMask)) return;
+        if (_button == null || style == null || !KUIStyleResource.ShouldStyleBackground(_button.ActiveStyleMask))
+            return;
         if (_isBackgroundStyled) _button.BackgroundColors = style.ButtonColors;
         if (_isForegroundStyled) _button.ForegroundColors = style.ButtonTextColors;
     }

@@ -90,7 +90,8 @@ public class KUIText : Text, ICanvasElement
     public void UpdateLocalization()
     {
         RememberDefaults();
-        if (IsLocalized && GetLocalizedText(_localizationKey, null) is { Length: > 0 } text) SetValue(text == _localizationKey ? _defaultValue : text);
+        if (IsLocalized && GetLocalizedText(_localizationKey, null) is { Length: > 0 } text)
+            SetValue(text == _localizationKey ? _defaultValue : text);
         if (CoreServices.Get<ILocalizationService>() is not { } service) return;
         ApplyStyle();
         if (_hasLocaleFont) (Font, _hasLocaleFont) = (_previousFont, false);

@@ -31,8 +31,10 @@ public partial class KUITextContent : Component
         ClearExistingContent();
         if (!string.IsNullOrEmpty(value))
             foreach (var line in value.Split('\n'))
-                if (Img.Match(line) is { Success: true } tag) AddChildImage(Transform, LoadSprite(tag.Groups["src"].Value));
-                else AddChildText(Transform, line);
+                if (Img.Match(line) is { Success: true } tag)
+                    AddChildImage(Transform, LoadSprite(tag.Groups["src"].Value));
+                else
+                    AddChildText(Transform, line);
         ForceLayoutRebuild();
     }
 

@@ -57,8 +57,10 @@ public static class TextLineBreakFormatter
     public static int FindNextMostValidIndex(int indexToSearchFrom, string fullContent)
     {
         for (int i = indexToSearchFrom; i >= 0; i--)
-            if (fullContent[i] == '>' && fullContent.LastIndexOf('<', i) is >= 0 and var tag) i = indexToSearchFrom = tag;
-            else if (!CannotStartLine(fullContent[i])) return i > 0 && char.IsLowSurrogate(fullContent[i]) ? i - 1 : i;
+            if (fullContent[i] == '>' && fullContent.LastIndexOf('<', i) is >= 0 and var tag)
+                i = indexToSearchFrom = tag;
+            else if (!CannotStartLine(fullContent[i]))
+                return i > 0 && char.IsLowSurrogate(fullContent[i]) ? i - 1 : i;
         return indexToSearchFrom;
     }
 

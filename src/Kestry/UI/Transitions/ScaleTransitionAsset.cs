@@ -10,7 +10,8 @@ public class ScaleTransitionAsset : TransitionAsset
     public override void StartTransition()
     {
         _tweener?.Kill();
-        if (Subject is Transform subject && subject != null) _tweener = subject.ScaleTo(_target, Duration).Delay(Delay).Ease(_easeType).OnComplete(StopTransition);
+        if (Subject is Transform subject && subject != null)
+            _tweener = subject.ScaleTo(_target, Duration).Delay(Delay).Ease(_easeType).OnComplete(StopTransition);
         OnStarted();
     }
 

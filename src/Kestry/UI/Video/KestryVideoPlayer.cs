@@ -130,7 +130,8 @@ public sealed class KestryVideoPlayer : Component
         player.WaitForFirstFrame = resource.WaitForFirstFrame;
         ConfigureAudioOutput(AudioOutput);
         ConfigureVideoOutput(VideoOutput);
-        if (!player.HasOutput) Log.WarnOnce($"\"{Name}\" has {(VideoOutput is null ? "no \"_videoTarget\"" : "a \"_videoTarget\" with nothing to draw on")}, so its videos are not visible");
+        if (!player.HasOutput)
+            Log.WarnOnce($"\"{Name}\" has {(VideoOutput is null ? "no \"_videoTarget\"" : "a \"_videoTarget\" with nothing to draw on")}, so its videos are not visible");
         return true;
     }
 

@@ -131,7 +131,8 @@ public class VideoResource : SettingsAsset
         return ErrorCodes.IndexNotFound;
     }
 
-    public static VideoAudioTrackData[] GetAudioTracksData(VideoClip? clip) => clip == null ? [] : [.. clip.Tracks.Select(static (track, i) => new VideoAudioTrackData
+    public static VideoAudioTrackData[] GetAudioTracksData(VideoClip? clip) =>
+        clip == null ? [] : [.. clip.Tracks.Select(static (track, i) => new VideoAudioTrackData
     {
         Name = $"Track {i} ({track.Channels} ch, {track.Frequency} Hz) [{track.Language}]",
         Language = track.Language,

@@ -10,6 +10,7 @@ public class KUITouchBlocker : TouchBlocker
 
     public static void MatchSize(BoxCollider? collider, LayoutRect? rect)
     {
-        if (collider != null && rect != null) collider.Size = new(rect.Size + new Vector2(2 * (rect.Object.Get<Graphic>()?.TouchMargin ?? 0)), 0);
+        if (collider != null && rect != null)
+            collider.Size = new(rect.Size + new Vector2(2 * (rect.Object.Get<Graphic>()?.TouchMargin ?? 0)), 0);
     }
 }

@@ -33,7 +33,8 @@ public static class ScreenVisibility
     {
         if (StageCamera is not { } stageCamera) return Vector3.Zero;
         var position = stageCamera.WorldToScreen(point) with { Z = 0 };
-        if (parent.Object.InParents<Canvas>()?.Root is { Mode: not RenderMode.ScreenOverlay, Camera: { } camera }) position = camera.ScreenToWorld(position);
+        if (parent.Object.InParents<Canvas>()?.Root is { Mode: not RenderMode.ScreenOverlay, Camera: { } camera })
+            position = camera.ScreenToWorld(position);
         return parent.ToLocal(position) with { Z = 0 };
     }
 }

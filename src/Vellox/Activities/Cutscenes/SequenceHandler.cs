@@ -168,11 +168,16 @@ public sealed class SequenceHandler : Component
 
     private void BuildAction(BaseAction action)
     {
-        if (action is AnimationAction { AnimationTarget: BaseAction.Target.Other } animation) animation.Started += _ => Animate(animation);
-        else if (action is CameraAction camera) camera.Started += _ => SwitchCamera(camera);
-        else if (action is TweenAction tween) tween.Started += _ => Move(tween);
-        else if (action is VOAction { IsActionIndependent: false } voiceover) voiceover.Started += _ => Say(voiceover);
-        else if (action is EventAction eventAction) eventAction.Started += _ => FetchProperty(_events)?.Invoke(eventAction);
+        if (action is AnimationAction { AnimationTarget: BaseAction.Target.Other } animation)
+            animation.Started += _ => Animate(animation);
+        else if (action is CameraAction camera)
+            camera.Started += _ => SwitchCamera(camera);
+        else if (action is TweenAction tween)
+            tween.Started += _ => Move(tween);
+        else if (action is VOAction { IsActionIndependent: false } voiceover)
+            voiceover.Started += _ => Say(voiceover);
+        else if (action is EventAction eventAction)
+            eventAction.Started += _ => FetchProperty(_events)?.Invoke(eventAction);
     }
 
     private T? FetchProperty<T>(List<T> list)
@@ -201,8 +206,10 @@ public sealed class SequenceHandler : Component
         var camera = _originalCamera;
         if (action.TransitionType == CameraTransitionType.Switch)
         {
-            if (OverrideOriginalCamera != null) (_originalCamera, OverrideOriginalCamera) = (OverrideOriginalCamera, null);
-            else if (_originalCamera == null) _originalCamera = FindOriginalCamera(cameras, action.OriginalCamera);
+            if (OverrideOriginalCamera != null)
+                (_originalCamera, OverrideOriginalCamera) = (OverrideOriginalCamera, null);
+            else if (_originalCamera == null)
+                _originalCamera = FindOriginalCamera(cameras, action.OriginalCamera);
             camera = FetchProperty(_virtualCameras);
         }
         if (cameras is null || camera == null)

@@ -47,7 +47,11 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     /// </summary>
     private double _completionDuration;
 
-    public GatherActivityManager(GatherItemDataLoader itemData, TrotlingProxy trotling, GatherSpawnData spawnData, GatherThemeData themeData)
+    public GatherActivityManager(
+        GatherItemDataLoader itemData,
+        TrotlingProxy trotling,
+        GatherSpawnData spawnData,
+        GatherThemeData themeData)
         : base(nameof(GatherActivityManager), nameof(EventTelemetry.EventPropertyValue.gather_activity), trotling, CoreServices.Get<IGatherService>()?.Container)
     {
         var service = _gatherService = CoreServices.Get<IGatherService>()!;
@@ -349,7 +353,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     }
 }
 
-public sealed class GatherPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
+public sealed class GatherPayoff(
+    IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
     : ActivityPayoff(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
 {
     /// <param name="shimmerDropCount">Amount of shimmer. 0 for the default amount.</param>

@@ -66,4 +66,5 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
 
 /// <summary>Loads the item that the player has to gather, and its icon.</summary>
 /// <remarks>The mission places copies of this item in the stage.</remarks>
-public sealed class GatherItemDataLoader(GatherThemeData data) : QuestItemLoader<GatherItemController>(data.ItemPrefab!.Load<SceneObject>(), data.ItemIconTexture);
+public sealed class GatherItemDataLoader(GatherThemeData data)
+    : QuestItemLoader<GatherItemController>(data.ItemPrefab!.Load<SceneObject>(), data.ItemIconTexture);

@@ -30,7 +30,8 @@ public sealed class GatherItemController : Component, IApproachTarget
     protected override void OnWake()
     {
         if (_itemContainer == null && _itemRenderer != null) _itemContainer = _itemRenderer.Transform;
-        if (_itemContainer != null) (_initialItemPosition, _initialItemRotation) = (_itemContainer.LocalPosition, _itemContainer.LocalEuler);
+        if (_itemContainer != null)
+            (_initialItemPosition, _initialItemRotation) = (_itemContainer.LocalPosition, _itemContainer.LocalEuler);
         if (_activationHotspot != null) _activationHotspot.Entered += OnHotspotEntered;
         SetItemGlow(0);
     }
@@ -70,7 +71,8 @@ public sealed class GatherItemController : Component, IApproachTarget
 
     private void OnCollectedAnimationComplete()
     {
-        if (_itemContainer != null) (_itemContainer.LocalPosition, _itemContainer.LocalEuler) = (_initialItemPosition, _initialItemRotation);
+        if (_itemContainer != null)
+            (_itemContainer.LocalPosition, _itemContainer.LocalEuler) = (_initialItemPosition, _initialItemRotation);
         CollectibleMotion.Restore(_itemRenderer);
         _activationHotspot?.Object.SetActive(false);
         _burstParticleSystem?.Object.SetActive(false);

@@ -81,7 +81,8 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
         After(SecondsToHide, () => SetVisuals(false, false));
     }
 
-    private void SetVoiceover(Cutscenes.SequenceHandler? sequence, string description, Voiceovers.AddressableVoiceover? voiceover) =>
+    private void SetVoiceover(
+        Cutscenes.SequenceHandler? sequence, string description, Voiceovers.AddressableVoiceover? voiceover) =>
         sequence?.SetVoiceover(description, voiceover == null ? null : SpeakerVoice.FindVoiceover(NPCSpot, voiceover.ResourceName));
 
     public override void ResetSpot()

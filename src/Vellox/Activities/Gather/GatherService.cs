@@ -111,8 +111,10 @@ public sealed class GatherService : IGatherService
     private void OnGatherDataLoaded(Handle<GatherData> handle)
     {
         _gatherData = handle.Result;
-        if (_gatherData is null) Log.Error("Failed to load the gather data.");
-        else if (_gatherData.GatherSpawnDatas is null) Log.Error("GatherData was loaded, but had a null GatherSpawnData.");
+        if (_gatherData is null)
+            Log.Error("Failed to load the gather data.");
+        else if (_gatherData.GatherSpawnDatas is null)
+            Log.Error("GatherData was loaded, but had a null GatherSpawnData.");
         PickQuests();
     }
 

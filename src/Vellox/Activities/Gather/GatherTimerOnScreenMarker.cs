@@ -16,7 +16,8 @@ public sealed class GatherTimerOnScreenMarker : OnScreenMarker
 
     /// <summary>Plays the final animation of the clock.</summary>
     /// <remarks>If the clock is not visible, returns false and does not call the callback.</remarks>
-    public bool EndTimer(int itemCollectedAmount, int maxItemSpawned, AudioClip? shrinkOutSFX, Action onSequenceCompleted)
+    public bool EndTimer(
+        int itemCollectedAmount, int maxItemSpawned, AudioClip? shrinkOutSFX, Action onSequenceCompleted)
     {
         if (MarkerVisuals is not { IsActiveAndEnabled: true } visuals) return false;
         visuals.UpdateTimer(0);
@@ -76,7 +77,8 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
     {
         int seconds = (int)MathF.Ceiling(timeRemaining);
         if (timeRemaining <= PulseThreshold && seconds != 0 && seconds < _time) Pulse();
-        if (_timeText != null && (seconds != _time || _timeText.Value.Length == 0)) _timeText.Value = seconds.ToString(CultureInfo.InvariantCulture);
+        if (_timeText != null && (seconds != _time || _timeText.Value.Length == 0))
+            _timeText.Value = seconds.ToString(CultureInfo.InvariantCulture);
         _time = seconds;
         if (timeRemaining >= RedThreshold || _isLast10Seconds) return;
         _isLast10Seconds = true;
@@ -94,7 +96,8 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
         _pulseSequence.KeepWhenDone();
     }
 
-    public void DoTimerEndAnimation(bool doShake, bool doFadeOut, bool doShrinkOut, AudioClip? shrinkOutSFX, Action onSequenceCompleted)
+    public void DoTimerEndAnimation(
+        bool doShake, bool doFadeOut, bool doShrinkOut, AudioClip? shrinkOutSFX, Action onSequenceCompleted)
     {
         _glowParticleSystem?.Stop();
         _onEnded += onSequenceCompleted;

@@ -180,9 +180,11 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 
     /// <summary>Turns the character to the NPC.</summary>
     /// <remarks>Not necessary for a cutscene with a <see cref="Staging"/>, which also moves the character.</remarks>
-    public void AdjustCharacter(SceneObject? character, SceneObject? objectToLookAt) => After(SequenceDelayLookTime, () =>
+    public void AdjustCharacter(SceneObject? character, SceneObject? objectToLookAt) =>
+        After(SequenceDelayLookTime, () =>
     {
-        if (character != null && objectToLookAt != null) _turnTween = character.Transform.TurnTowards(objectToLookAt.Transform.Position, SequenceLookDuration);
+        if (character != null && objectToLookAt != null)
+            _turnTween = character.Transform.TurnTowards(objectToLookAt.Transform.Position, SequenceLookDuration);
     });
 
     protected virtual void OnMissionStarted()

@@ -122,7 +122,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     public override void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
-        if (SearchMarker is { } marker && character.SceneObject is { } sceneObject) marker.Transform.SetParent(sceneObject.Transform, keepWorld: false);
+        if (SearchMarker is { } marker && character.SceneObject is { } sceneObject)
+            marker.Transform.SetParent(sceneObject.Transform, keepWorld: false);
     }
 
     private void ShowHint(ITimer timer)
@@ -218,7 +219,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     }
 }
 
-public sealed class TreasureHuntPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
+public sealed class TreasureHuntPayoff(
+    IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
     : ActivityPayoff(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
 {
     public void Activate() => MissionEndPayoff();

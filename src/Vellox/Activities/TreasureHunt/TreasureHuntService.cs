@@ -159,7 +159,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
 
     private void LoadTrotlings()
     {
-        if (_huntCount > 0 && AssetHelper is { IsDoneLoading: true, TrotlingReference: { } template }) _givers.Load(template, _huntCount, Container?.Transform, TryCreateHunts);
+        if (_huntCount > 0 && AssetHelper is { IsDoneLoading: true, TrotlingReference: { } template })
+            _givers.Load(template, _huntCount, Container?.Transform, TryCreateHunts);
     }
 
     private void OnConfigurationUpdated(DynamicConfiguration configuration)

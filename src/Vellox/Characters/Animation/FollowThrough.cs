@@ -208,7 +208,8 @@ public sealed class FollowThrough : Component
                 // its body must not move the hoof.
                 offset -= motion.IsStanding || motion.IsOnSpot ? turnVelocity * motion.Delta : (animated - lastAnimated).WithY(0) - (motion.IsWalking ? default : motion.Movement);
                 float limit = motion.IsWalking ? MaxStride : turnSpeed > 0.05f ? MaxTwist : MaxRest;
-                if (offset.Length() > limit && Vector3.Dot(offset, turnVelocity) <= 0 && !IsOtherPairRising(legs)) (stepStart, progress) = (animated + offset, 0);
+                if (offset.Length() > limit && Vector3.Dot(offset, turnVelocity) <= 0 && !IsOtherPairRising(legs))
+                    (stepStart, progress) = (animated + offset, 0);
             }
             lastAnimated = animated;
             offset = Shorten(offset);

@@ -59,7 +59,8 @@ public sealed class HoofSteps : Component
         var (vertices, surfaces) = (mesh.Vertices, mesh.Uv2);
         int nearest = 0;
         for (int i = 1; i < vertices.Length; i++)
-            if (Vector3.DistanceSquared(vertices[i], position) < Vector3.DistanceSquared(vertices[nearest], position)) nearest = i;
+            if (Vector3.DistanceSquared(vertices[i], position) < Vector3.DistanceSquared(vertices[nearest], position))
+                nearest = i;
         return (int)MathF.Round(surfaces[nearest].X);
     }
 }

@@ -173,7 +173,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         if (IsExpanded) return;
         IsExpanded = true;
         var sequence = BeginTransition();
-        for (int i = 1; i < _buttons.Count; i++) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Show);
+        for (int i = 1; i < _buttons.Count; i++)
+            sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Show);
         // Enable the close area together with the first button. If it were enabled now, the touch that expands the tray
         // would collapse it again on release.
         sequence.InsertCallback(_buttonTransitionSpacing, () => _closeArea?.SetActive(true)).OnComplete(() => _buttonTransitionSequence = null);
@@ -188,7 +189,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         _closeArea?.SetActive(false);
         foreach (var button in _buttons) button.SetHighlighted(false);
         var sequence = BeginTransition();
-        for (int i = _buttons.Count - 1; i > 0; i--) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Hide);
+        for (int i = _buttons.Count - 1; i > 0; i--)
+            sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Hide);
         sequence.AppendInterval(ButtonHideScaleDelay).OnComplete(() =>
         {
             _buttons[0].SetScale(1);

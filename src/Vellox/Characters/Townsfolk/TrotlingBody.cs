@@ -39,7 +39,8 @@ public sealed class TrotlingBody : CharacterBody
         if (renderer != null && material != null) renderer.SharedMaterial = material;
     }
 
-    private void Apply<T, TSettings>(TrotlingBodyPart<T, TSettings>? part, TSettings? settings) where T : Component where TSettings : TrotlingBodyPartSettings, new()
+    private void Apply<T, TSettings>(TrotlingBodyPart<T, TSettings>? part, TSettings? settings)
+        where T : Component where TSettings : TrotlingBodyPartSettings, new()
     {
         if (part == null || settings is null || settings.Attachment == null) return;
         part.AnimatorAdded -= TryAddAnimator;

@@ -266,7 +266,8 @@ public sealed class WanderingNpc : Component
         for (int i = 0; i < sights.Count; i++)              // runs in each frame: foreach would allocate an enumerator
         {
             var sight = sights[i].Position;
-            if (nearest is not { } best || Vector3.DistanceSquared(sight, from) < Vector3.DistanceSquared(best, from)) nearest = sight;
+            if (nearest is not { } best || Vector3.DistanceSquared(sight, from) < Vector3.DistanceSquared(best, from))
+                nearest = sight;
         }
         return nearest;
     }
@@ -397,7 +398,8 @@ public sealed class WanderingNpc : Component
     {
         target = default;
         var offset = (Transform.Position - player.Transform.Position) with { Y = 0 };
-        if (attentionTime < MaxAttentionTime || timeSinceStepAside < StepAsideInterval || offset.Length() > MinDistance) return false;
+        if (attentionTime < MaxAttentionTime || timeSinceStepAside < StepAsideInterval || offset.Length() > MinDistance)
+            return false;
         target = player.Transform.Position + Vector3.Transform(offset.Normalized(), Maths.Rotation(Dice.Pick(sideAngles), Vector3.UnitY)) * FaceToFace;
         return true;
     }

@@ -19,7 +19,9 @@ internal sealed class EarlyTouches
     /// <summary>Has to be called for each event of every touch.</summary>
     public void Follow(TouchEvent touch, Component part)
     {
-        if (part.Object.InParents<KUIPanel>()?.CoversWhenShown(touch.Position, (LayoutRect)part.Transform) != true) _fingerIds.Remove(touch.FingerId);
-        else if (touch.Phase == TouchPhase.Began) _fingerIds.Add(touch.FingerId);
+        if (part.Object.InParents<KUIPanel>()?.CoversWhenShown(touch.Position, (LayoutRect)part.Transform) != true)
+            _fingerIds.Remove(touch.FingerId);
+        else if (touch.Phase == TouchPhase.Began)
+            _fingerIds.Add(touch.FingerId);
     }
 }

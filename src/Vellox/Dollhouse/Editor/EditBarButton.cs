@@ -25,7 +25,11 @@ public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExit
     /// <param name="assetGroupRootPath">
     /// Folder of the icons, which are named by item ID. If null or empty, the button shows the ID instead.
     /// </param>
-    public void Initialize(IItem linkedItem, ScrollRect scrollRectParent, Action<EditBarButton> onDragOutCallback, string? assetGroupRootPath)
+    public void Initialize(
+        IItem linkedItem,
+        ScrollRect scrollRectParent,
+        Action<EditBarButton> onDragOutCallback,
+        string? assetGroupRootPath)
     {
         ArgumentNullException.ThrowIfNull(linkedItem);
         ArgumentNullException.ThrowIfNull(scrollRectParent);

@@ -88,7 +88,8 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         var before = _angle;
         if (rotationAngle == before) return;
         _card!.LocalEuler = _angle = rotationAngle;
-        foreach (var upright in _card.Object.AllInChildren<TextureOrienter>(inactive: true)) upright.MaintainOrientation(rotationAngle - before);
+        foreach (var upright in _card.Object.AllInChildren<TextureOrienter>(inactive: true))
+            upright.MaintainOrientation(rotationAngle - before);
     }
 
     public override void SetupVisuals(Vector2 baseSize, Vector2 itemSize, Vector3 itemImagePosition)
@@ -166,7 +167,8 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     /// <remarks>After a small movement up or down, it still counts as a tap.</remarks>
     public void OnDrag(PointerEvent e)
     {
-        if (_isPressed && !IsTouchHeld() && Math.Abs(e.Position.X - e.PressPosition.X) >= e.System!.DragThreshold) OnBeginDrag();
+        if (_isPressed && !IsTouchHeld() && Math.Abs(e.Position.X - e.PressPosition.X) >= e.System!.DragThreshold)
+            OnBeginDrag();
     }
 
     internal override void EndPress()

@@ -93,7 +93,8 @@ public sealed class EditModeBrushDragHandler : Component
         PaintableTarget? nearest = null;
         float distance = float.PositiveInfinity;
         for (int i = 0; i < count; i++)
-            if (_hits[i].Distance < distance && _hits[i].Collider.Object.Get<PaintableTarget>() is { } target) (nearest, distance) = (target, _hits[i].Distance);
+            if (_hits[i].Distance < distance && _hits[i].Collider.Object.Get<PaintableTarget>() is { } target)
+                (nearest, distance) = (target, _hits[i].Distance);
         return nearest;
     }
 

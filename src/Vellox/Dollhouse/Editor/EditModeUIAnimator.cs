@@ -45,7 +45,8 @@ public sealed class EditModeUIAnimator : Component
     /// <summary>Hides all panels without animation.</summary>
     public void Initialize()
     {
-        foreach (var panel in (KUIPanel[])[_editBarPanel!, _editButtonPanel!, _cancelPanel!]) panel.Hide(null, snap: true);
+        foreach (var panel in (KUIPanel[])[_editBarPanel!, _editButtonPanel!, _cancelPanel!])
+            panel.Hide(null, snap: true);
         UpdateBarColour();
     }
 

@@ -86,7 +86,8 @@ public class CharacterPropFurniture : Component
     /// True to restore a saved seat, false if the player has just released the character.
     /// </param>
     /// <returns>False if all seats are taken.</returns>
-    public bool CharacterDroppedOnFurniture(Vector3 position, FurniturePlacementAnimatedProp character, bool automaticDrop)
+    public bool CharacterDroppedOnFurniture(
+        Vector3 position, FurniturePlacementAnimatedProp character, bool automaticDrop)
     {
         ArgumentNullException.ThrowIfNull(character);
         if (FindNearestAvailableSlot(position) is not { } slot) return false;

@@ -120,7 +120,8 @@ public partial class EditModeProp
         {
             int count = Physics.BoxSweepAll(Body.Center with { Y = Body.Min.Y }, new(SupportRadius), Quaternion.Identity, default, 0, RaycastLayerMask, _supportHits);
             bool isSupported = false;
-            for (int i = 0; i < count; i++) isSupported |= !_supportHits[i].Collider.IsTrigger && !_supportHits[i].Transform.IsChildOf(Transform);
+            for (int i = 0; i < count; i++)
+                isSupported |= !_supportHits[i].Collider.IsTrigger && !_supportHits[i].Transform.IsChildOf(Transform);
             Array.Clear(_supportHits, 0, count);                   // don't keep references to an unloaded room
             return isSupported;
         }

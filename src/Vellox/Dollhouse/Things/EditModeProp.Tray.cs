@@ -53,7 +53,8 @@ public partial class EditModeProp
     /// <remarks>Props that belong to no tray stay in the room.</remarks>
     public void ReturnToInventory()
     {
-        if (_isReturningToTray || CoreServices.Get<IDollhousePropService>() is not { } room || !AddToInventory()) return;
+        if (_isReturningToTray || CoreServices.Get<IDollhousePropService>() is not { } room || !AddToInventory())
+            return;
         _isReturningToTray = true;
         foreach (var surface in StackingSurfaces)
             foreach (var prop in surface.ParentedProps) prop.ReturnToInventory();

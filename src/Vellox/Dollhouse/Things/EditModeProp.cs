@@ -109,7 +109,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     private void Shake(Vector3 euler)
     {
-        if (Model is { } model && _shake is not { IsAlive: true }) _shake = model.PunchRotation(euler, 0.7f, vibrato: 5);
+        if (Model is { } model && _shake is not { IsAlive: true })
+            _shake = model.PunchRotation(euler, 0.7f, vibrato: 5);
     }
 
     // ---- Touch ----

@@ -28,7 +28,8 @@ public sealed class EditModeToggleProp : Component
 
     protected override void OnWake()
     {
-        if (_prop == null) throw new NullReferenceException("Missing reference to an EditModeProp. Please assign a reference in the Inspector.");
+        if (_prop == null)
+            throw new NullReferenceException("Missing reference to an EditModeProp. Please assign a reference in the Inspector.");
         int count = _togglePropStateDatas.Count;
         for (int i = 0; i < count; i++) _stateMachine.Add(new EditModeTogglePropState(StateName + i, StateName + (i + 1) % count, _toggleEvent, _togglePropStateDatas[i]));
         if (count > 0) _stateMachine.SetState(StateName + 0);
@@ -66,7 +67,12 @@ public sealed class EditModeTogglePropState : State
     private readonly IEditModeTogglePropStateData _stateChangeData;
     private bool _stateWasChanged;
 
-    public EditModeTogglePropState(string name, string stateToChangeTo, EventWrapper stateChangeEvent, IEditModeTogglePropStateData stateChangeData) : base(name)
+    public EditModeTogglePropState(
+        string name,
+        string stateToChangeTo,
+        EventWrapper stateChangeEvent,
+        IEditModeTogglePropStateData stateChangeData)
+        : base(name)
     {
         ArgumentException.ThrowIfNullOrEmpty(stateToChangeTo);
         ArgumentNullException.ThrowIfNull(stateChangeEvent);
@@ -108,7 +114,8 @@ public sealed class MultiStateAnchorProp : Prop
 
     protected override void OnWake()
     {
-        if (_editModeProp == null) throw new NullReferenceException("Missing reference to an EditModeProp. Please assign a reference in the Inspector.");
+        if (_editModeProp == null)
+            throw new NullReferenceException("Missing reference to an EditModeProp. Please assign a reference in the Inspector.");
         _editModeProp.OnEditModeTap += ToggleState;
     }
 
@@ -131,7 +138,8 @@ public sealed class MultiStateAnchorProp : Prop
         if (_animator != null)
         {
             _animator.SetTrigger(_isOpen ? _closingTrigger : _openingTrigger);
-            if ((_isOpen ? _closingSFX : _openingSFX) is { } sound && !AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(sound);
+            if ((_isOpen ? _closingSFX : _openingSFX) is { } sound && !AudioManager.IsInstanceNull)
+                AudioManager.Instance.PlaySFX(sound);
         }
         _isOpen = !_isOpen;
         EditModeToggleProp.CountInteraction(_isFurniture);
@@ -150,7 +158,8 @@ public class EditModeTapAnimationProp : Component
 
     protected override void OnWake()
     {
-        if (_prop == null) throw new NullReferenceException("Missing reference to an EditModeProp. Please assign a reference in the Inspector.");
+        if (_prop == null)
+            throw new NullReferenceException("Missing reference to an EditModeProp. Please assign a reference in the Inspector.");
         _prop.OnEditModeTap += PlayAnimation;
     }
 
@@ -161,7 +170,8 @@ public class EditModeTapAnimationProp : Component
 
     public virtual void PlayAnimation()
     {
-        if (_animator != null && !_animator.InTransition(0) && _animator.Current(0).NormalizedTime >= 1) _animator.SetTrigger(_animationTrigger);
+        if (_animator != null && !_animator.InTransition(0) && _animator.Current(0).NormalizedTime >= 1)
+            _animator.SetTrigger(_animationTrigger);
         if (_onTapSFX is { } sound && !AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(sound);
     }
 

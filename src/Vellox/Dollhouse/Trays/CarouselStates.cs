@@ -17,7 +17,8 @@ public abstract class CarouselState(string name, KUICarousel carousel, StateMach
     protected void ChangeState(string state) => carouselStateMachine.SetState(state);
 }
 
-public sealed class ShownState(KUICarousel carousel, StateMachine machine) : CarouselState(nameof(ShownState), carousel, machine)
+public sealed class ShownState(KUICarousel carousel, StateMachine machine)
+    : CarouselState(nameof(ShownState), carousel, machine)
 {
     protected override void Begin()
     {
@@ -28,7 +29,8 @@ public sealed class ShownState(KUICarousel carousel, StateMachine machine) : Car
 }
 
 /// <summary>The tray slides in. It accepts no touches yet.</summary>
-public sealed class ShowingState(KUICarousel carousel, StateMachine machine) : CarouselState(nameof(ShowingState), carousel, machine)
+public sealed class ShowingState(KUICarousel carousel, StateMachine machine)
+    : CarouselState(nameof(ShowingState), carousel, machine)
 {
     protected override void Begin()
     {
@@ -37,7 +39,8 @@ public sealed class ShowingState(KUICarousel carousel, StateMachine machine) : C
     }
 }
 
-public sealed class HiddenState(KUICarousel carousel, StateMachine machine) : CarouselState(nameof(HiddenState), carousel, machine)
+public sealed class HiddenState(KUICarousel carousel, StateMachine machine)
+    : CarouselState(nameof(HiddenState), carousel, machine)
 {
     protected override void Begin()
     {
@@ -48,7 +51,8 @@ public sealed class HiddenState(KUICarousel carousel, StateMachine machine) : Ca
     }
 }
 
-public sealed class HidingState(KUICarousel carousel, StateMachine machine) : CarouselState(nameof(HidingState), carousel, machine)
+public sealed class HidingState(KUICarousel carousel, StateMachine machine)
+    : CarouselState(nameof(HidingState), carousel, machine)
 {
     protected override void Begin()
     {

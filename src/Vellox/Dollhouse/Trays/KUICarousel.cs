@@ -57,7 +57,8 @@ public sealed class KUICarousel : Component, ICarousel
         _isInitialized = true;
         CoreServices.Get<ICarouselService>()?.RegisterCarousel(this);
         Panel = Object.InChildren<IPanel>();
-        if (_boxCollider2D != null && CarouselRect.Viewport is { } viewport) ResizeColliderToRect(_boxCollider2D, viewport);
+        if (_boxCollider2D != null && CarouselRect.Viewport is { } viewport)
+            ResizeColliderToRect(_boxCollider2D, viewport);
         ItemManager = new(this);
         foreach (var state in (IState[])[new ShownState(this, _stateMachine), new ShowingState(this, _stateMachine), new HiddenState(this, _stateMachine), new HidingState(this, _stateMachine)]) _stateMachine.Add(state);
         AspectRatioSettings = Settings?.GetAspectRatioCarouselSettings();

@@ -64,8 +64,10 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     {
         (Id, Object.Name) = (inventoryItem.ID!, inventoryItem.ID!);
         _collectionID = earnedItems?.ID ?? "";
-        if (CoreServices.Get<IInventoryService>()?.GetDefinition(Id) is VelloxItemDefinition<OrderedItem> definition) (ItemGuid, IconGuid) = (definition.Guid, definition.IconGuid);
-        if (CoreServices.Get<ITrayIconOrderService>() is { } order) TrayPosition = (order.GetIndexOfItem(Id, out var tray), tray) is var (index, key) ? (key, index) : default;
+        if (CoreServices.Get<IInventoryService>()?.GetDefinition(Id) is VelloxItemDefinition<OrderedItem> definition)
+            (ItemGuid, IconGuid) = (definition.Guid, definition.IconGuid);
+        if (CoreServices.Get<ITrayIconOrderService>() is { } order)
+            TrayPosition = (order.GetIndexOfItem(Id, out var tray), tray) is var (index, key) ? (key, index) : default;
         IsUnearned = !alwaysShowItem && earnedItems?.Get(Id) is null;
         if (alwaysShowItem) inventoryItem.IsNew = false;
         (IsNew, Quantity) = (inventoryItem.IsNew, inventoryItem.Quantity);

@@ -162,7 +162,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     public void SetupItems()
     {
         if (carousel.Settings is not { HasRotationAngles: true } settings) return;
-        for (int i = 0; i < _carouselItems.Count; i++) _carouselItems[i].SetupRotationVisuals(settings.GetRotationAngle(i));
+        for (int i = 0; i < _carouselItems.Count; i++)
+            _carouselItems[i].SetupRotationVisuals(settings.GetRotationAngle(i));
     }
 
     /// <summary>
@@ -175,7 +176,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     private void Arrange(KUICarouselItem? loopStart)
     {
         int startIndex = loopStart is null ? 0 : Math.Max(0, _carouselItems.IndexOf(loopStart));
-        for (int i = 0; i < _carouselItems.Count; i++) _carouselItems[(startIndex + i) % _carouselItems.Count].Transform.SiblingIndex = i;
+        for (int i = 0; i < _carouselItems.Count; i++)
+            _carouselItems[(startIndex + i) % _carouselItems.Count].Transform.SiblingIndex = i;
         Layout.RebuildNow(Content);
     }
 

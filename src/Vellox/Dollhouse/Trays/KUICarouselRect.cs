@@ -297,7 +297,8 @@ public sealed class KUICarouselRect : KUIScrollRect
         float distance = LimitDistance(DistanceTo(tile, _targetPosition));
         // The automatic scroll never reverses. To reach a tile in the opposite direction, a looping tray scrolls a full
         // round. Other trays do not scroll.
-        if (IsAutoScrolling && Math.Abs(distance) > ArrivalDistance && distance * _speed < 0) distance = CanLoop ? distance + Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing) : 0;
+        if (IsAutoScrolling && Math.Abs(distance) > ArrivalDistance && distance * _speed < 0)
+            distance = CanLoop ? distance + Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing) : 0;
         if (Math.Abs(distance) > ArrivalDistance)
         {
             Scroll(IsAutoScrolling ? Maths.SmoothDamp(0, distance, ref _scrollVelocity, SmoothTime, Math.Abs(_speed), Clock.UnscaledDelta) : distance * Math.Clamp(_snapLerpSpeed * Clock.UnscaledDelta, 0, 1));

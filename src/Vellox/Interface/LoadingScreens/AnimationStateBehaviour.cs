@@ -57,7 +57,8 @@ public sealed class AnimationStateBehaviour : StateBehaviour
         if (_onProgressionReached is null) return;
         foreach (var data in m_ProgressionCallbackDatas)
         {
-            if (state.NormalizedTime < data.m_ThresholdRatio || data is { m_TriggerOnce: true, HasTriggered: true }) continue;
+            if (state.NormalizedTime < data.m_ThresholdRatio || data is { m_TriggerOnce: true, HasTriggered: true })
+                continue;
             data.HasTriggered = true;
             Guard.Raise(_onProgressionReached, m_StateID, data.m_CallBackID, state.NormalizedTime);
         }

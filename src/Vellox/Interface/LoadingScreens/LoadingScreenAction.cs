@@ -10,7 +10,8 @@ namespace Kestry.Vellox.LoadingScreens;
 /// </summary>
 public static class LoadingScreenAction
 {
-    public static void Trigger(string action, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null)
+    public static void Trigger(
+        string action, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null)
     {
         if (FlowManager.IsInstanceNull) return;
         var flow = FlowManager.Instance;

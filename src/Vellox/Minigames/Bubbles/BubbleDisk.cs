@@ -118,6 +118,7 @@ public sealed class BubbleDisk : Component, ITouchable
         var path = touch.Phase == TouchPhase.Moved ? touch.DeltaPosition : Vector2.Zero;
         var toTouch = touch.Position - center.XY();
         float ratio = Math.Clamp(Vector2.Dot(toTouch, path) / Math.Max(path.LengthSquared(), 1), 0, 1);
-        if ((toTouch - path * ratio).Length() <= edge.Y - center.Y + TouchMargin * Display.Main.RenderingSize.Y) PopBubble(true);
+        if ((toTouch - path * ratio).Length() <= edge.Y - center.Y + TouchMargin * Display.Main.RenderingSize.Y)
+            PopBubble(true);
     }
 }

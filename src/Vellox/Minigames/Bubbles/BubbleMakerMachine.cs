@@ -135,8 +135,10 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
             activities.MissionEnded += OnMissionEnded;
             activities.MissionCancelled += CancelActivity;
         }
-        if (_bubbleService is { SaveManagerAvailable: true } service) StartCooldown((float)(service.LoadReactivationTime(BubbleMakerID) - Clock.UtcNow).TotalSeconds);
-        else UpdateHotspot();
+        if (_bubbleService is { SaveManagerAvailable: true } service)
+            StartCooldown((float)(service.LoadReactivationTime(BubbleMakerID) - Clock.UtcNow).TotalSeconds);
+        else
+            UpdateHotspot();
     }
 
     protected override void OnDisabled()

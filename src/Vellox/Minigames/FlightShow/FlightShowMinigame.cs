@@ -26,7 +26,8 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
     protected override void OnSceneLoaded()
     {
         _flightShowData = new();
-        foreach (var step in Steps.OfType<FlightShowMinigameStep>()) (step.ExitMinigame, step.Data, step.Config) = (Unload, _flightShowData, Config);
+        foreach (var step in Steps.OfType<FlightShowMinigameStep>())
+            (step.ExitMinigame, step.Data, step.Config) = (Unload, _flightShowData, Config);
         base.OnSceneLoaded();
     }
 

@@ -91,7 +91,11 @@ public abstract class FlightShowMinigameStep : MinigameStep
     /// <remarks>
     /// Calls <paramref name="use"/> when the instance has been loaded. If it can't be loaded, the flight show ends.
     /// </remarks>
-    protected Handle? Create(AssetReference? template, Action<SceneObject> use, Vector3 position = default, Quaternion? rotation = null) =>
+    protected Handle? Create(
+        AssetReference? template,
+        Action<SceneObject> use,
+        Vector3 position = default,
+        Quaternion? rotation = null) =>
         WhenLoaded(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);
 
     /// <summary>Like <see cref="Create"/>, but keeps the position that is set in the template.</summary>

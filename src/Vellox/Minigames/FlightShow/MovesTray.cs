@@ -32,7 +32,10 @@ public sealed class MovesTray : PanelElement
     /// Fills the tray. The first items show the aerobatic figures that the player owns, and the next ones the outlines
     /// of those that the player does not own yet.
     /// </summary>
-    public void SetupTrayItems(IReadOnlyList<MoveDefinition> definitions, Action<MoveDefinition> itemTapped, IReadOnlyList<MoveDefinition>? locked = null)
+    public void SetupTrayItems(
+        IReadOnlyList<MoveDefinition> definitions,
+        Action<MoveDefinition> itemTapped,
+        IReadOnlyList<MoveDefinition>? locked = null)
     {
         _offeredCount = Math.Min(definitions.Count, _items.Count);
         for (int i = 0; i < _items.Count; i++)

@@ -60,9 +60,12 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
     {
         _currentSplineLength = _splineDefinitions[0].Spline!.CalculateArcLength();
         _currentSplineAnimations.Clear();
-        foreach (var animation in _splineDefinitions[0].SplineAnimationData.SplineAnimations) _currentSplineAnimations.Enqueue(animation);
-        if (_splineDefinitions[0] == Data!.MoveDefinitions[0].MoveSplineDefinition) _currentMoveEffect!.PlayEffect(Character!.Transform);
-        else _currentMoveEffect!.StopEffect();
+        foreach (var animation in _splineDefinitions[0].SplineAnimationData.SplineAnimations)
+            _currentSplineAnimations.Enqueue(animation);
+        if (_splineDefinitions[0] == Data!.MoveDefinitions[0].MoveSplineDefinition)
+            _currentMoveEffect!.PlayEffect(Character!.Transform);
+        else
+            _currentMoveEffect!.StopEffect();
     }
 
     // ---- Flight ----

@@ -87,8 +87,10 @@ public sealed class PosterService : IPosterService
     {
         if (postersGraffitied is < 1 or > VoiceoverCount) return;
         var name = $"VO_POSTER_GRAFFITIED_{postersGraffitied:00}";
-        if (_voiceovers.Find(handle => handle.Result?.ResourceName == name)?.Result is { } voiceover) VoiceoverManager.Instance.Play(voiceover);
-        else Log.Warning($"The Poster Activity service data does not have a voiceover resource with the name of {name}.");
+        if (_voiceovers.Find(handle => handle.Result?.ResourceName == name)?.Result is { } voiceover)
+            VoiceoverManager.Instance.Play(voiceover);
+        else
+            Log.Warning($"The Poster Activity service data does not have a voiceover resource with the name of {name}.");
     }
 
     public void SavePostersGraffitied(int postersGraffitied)

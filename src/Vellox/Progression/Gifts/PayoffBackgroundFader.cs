@@ -37,7 +37,8 @@ public sealed class PayoffBackgroundFader : Component
     {
         _fadeSequence?.Kill();
         _fadeSequence = new Sequence();
-        foreach (var (sprite, alpha) in _spriteRenderersToFade.Zip(_spriteRendererBaseAlphas)) _fadeSequence.Insert(0, sprite.FadeTo(alpha * fraction, _fadeDuration).Ease(_ease));
+        foreach (var (sprite, alpha) in _spriteRenderersToFade.Zip(_spriteRendererBaseAlphas))
+            _fadeSequence.Insert(0, sprite.FadeTo(alpha * fraction, _fadeDuration).Ease(_ease));
         foreach (var (particles, rate) in _particleSystemsToFade.Zip(_particleSystemBaseEmissionRates))
             _fadeSequence.Insert(0, Tweens.Value(() => particles.Rate, value => particles.Rate = value, rate * fraction, _fadeDuration).Ease(_ease));
         _fadeSequence.OnComplete(() =>
@@ -52,7 +53,8 @@ public sealed class PayoffBackgroundFader : Component
         _fadeSequence?.Kill();
         _fadeSequence = null;
         for (int i = 0; i < _spriteRenderersToFade.Length; i++) _spriteRenderersToFade[i].Color = _spriteRenderersToFade[i].Color.WithAlpha(_spriteRendererBaseAlphas[i] * fraction);
-        for (int i = 0; i < _particleSystemsToFade.Length; i++) _particleSystemsToFade[i].Rate = _particleSystemBaseEmissionRates[i] * fraction;
+        for (int i = 0; i < _particleSystemsToFade.Length; i++)
+            _particleSystemsToFade[i].Rate = _particleSystemBaseEmissionRates[i] * fraction;
     }
 }
 
@@ -75,7 +77,9 @@ public sealed class PayoffBackgroundResizer : Component
         float factor = 2 * gui.OrthographicSize * gui.Aspect / _referenceWidth, change = factor / _factor;
         if (factor == _factor) return;
         _factor = factor;
-        foreach (var image in _backgroundImages) image.LocalScale = image.LocalScale with { X = image.LocalScale.X * change };
-        foreach (var particles in _resizeParticleSystems) particles.ShapeScale = particles.ShapeScale with { X = particles.ShapeScale.X * change };
+        foreach (var image in _backgroundImages)
+            image.LocalScale = image.LocalScale with { X = image.LocalScale.X * change };
+        foreach (var particles in _resizeParticleSystems)
+            particles.ShapeScale = particles.ShapeScale with { X = particles.ShapeScale.X * change };
     }
 }

@@ -51,8 +51,10 @@ public sealed class ShimmerPayoffController : Component
     {
         KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
         CharacterUtilities.StopActiveCharacterAndTouch();
-        if (Control(ShimmerMeter.ElementID) is ShimmerMeter meter) meter.PlayShrinkTween(BarShrinkDuration, DisplayPayoff);
-        else DisplayPayoff();
+        if (Control(ShimmerMeter.ElementID) is ShimmerMeter meter)
+            meter.PlayShrinkTween(BarShrinkDuration, DisplayPayoff);
+        else
+            DisplayPayoff();
         InterstitialsHelper.PreloadAd(OnAdPreloaded, GiftPayoffAdvertisementLocation);
     }
 

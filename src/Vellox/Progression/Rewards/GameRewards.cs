@@ -34,7 +34,8 @@ public sealed class ShimmerReward(string id) : Reward
         configuration.Load();
         var rewards = new RewardsService(configuration, gifts);
         var configuredIds = (configuration.GetTable(Table) ?? []).Select(static entry => entry!.RewardID!).Where(static id => id.StartsWith(IdPrefix, StringComparison.Ordinal));
-        foreach (var id in Enumerable.Range(1, Count).Select(IdOf).Union(configuredIds)) rewards.AddReward(new ShimmerReward(id));
+        foreach (var id in Enumerable.Range(1, Count).Select(IdOf).Union(configuredIds))
+            rewards.AddReward(new ShimmerReward(id));
         rewards.AddReward(new CupcakeReward());
         rewards.AddCounter(new PointCounter("Shimmer", Table));
         rewards.AddAllowedRepeatRewardId(CupcakeReward.Id);

@@ -82,7 +82,8 @@ public sealed class GiftsProvider : IRewardsProvider
 
     public List<IItem> GetItems(IReward reward, IReadOnlySet<string> excludedItemIDs)
     {
-        if (reward is CupcakeReward || FindNextPack(excludedItemIDs) is not { } pack) return Inventory.CreateItem(CupcakeId, 1) is { } cupcake ? [cupcake] : [];
+        if (reward is CupcakeReward || FindNextPack(excludedItemIDs) is not { } pack)
+            return Inventory.CreateItem(CupcakeId, 1) is { } cupcake ? [cupcake] : [];
         var items = UnearnedItems(pack, excludedItemIDs).Select(static item => (OrderedItem)Inventory.CreateItem(item.Id, item.Count)!).Order().ToList();
         return [.. items.TakeWhile(item => item.UnlockOrder == items[0].UnlockOrder)];
     }
@@ -121,7 +122,8 @@ public sealed class GiftsProvider : IRewardsProvider
 
     private IEnumerable<(string Id, int Count)> UnearnedItems(string packId, IReadOnlySet<string> excluded)
     {
-        if (!_packToItemCollections.TryGetValue(packId, out var ids) || Inventory.GetPack(packId) is not { } pack) return [];
+        if (!_packToItemCollections.TryGetValue(packId, out var ids) || Inventory.GetPack(packId) is not { } pack)
+            return [];
         var collections = Array.ConvertAll(ids, Inventory.GetCollection);
         return ItemsOf(pack, []).Where(item => !excluded.Contains(item.Id) && DefinitionOf(item.Id) is { } definition
             && Array.Exists(collections, collection => collection.ID == definition.CollectionID) && !Array.Exists(collections, collection => collection.Get(item.Id) is not null));

@@ -77,7 +77,8 @@ public sealed class ShimmerBarFilling : Component
     /// <summary>Animates the bar to the given ratio. The bar lights up during the animation.</summary>
     public void RefreshMeter(float ratio)
     {
-        if (ratio is not (>= 0 and <= 1)) throw new ArgumentOutOfRangeException(nameof(ratio), "The ratio must be inclusively between 0 and 1.");
+        if (ratio is not (>= 0 and <= 1))
+            throw new ArgumentOutOfRangeException(nameof(ratio), "The ratio must be inclusively between 0 and 1.");
         // OnWake has not run yet; OnEnabled will refresh the bar after that.
         if (_fillMaterial is not { } fill || _underGlowMaterial is not { } glow) return;
         _growthTween?.Kill();

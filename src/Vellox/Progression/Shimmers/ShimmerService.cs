@@ -81,7 +81,8 @@ public sealed class ShimmerService : IShimmerService, IDisposable
 
     public GroundShimmerManager? GetGroundShimmerManager()
     {
-        if (_groundShimmer == null && _assetData is { } tags) _groundShimmer = Find(tags.ShimmerContainerTag)?.Get<GroundShimmerManager>();
+        if (_groundShimmer == null && _assetData is { } tags)
+            _groundShimmer = Find(tags.ShimmerContainerTag)?.Get<GroundShimmerManager>();
         return _groundShimmer;
     }
 
@@ -94,7 +95,8 @@ public sealed class ShimmerService : IShimmerService, IDisposable
 
     public void SetShimmerBarVisibility(bool visible)
     {
-        if (EngineObject.IsMissing(_shimmerUI) && _assetData is { } tags && CoreServices.Get<IUIService>() is not null) _shimmerUI = Find(tags.ShimmerUITag)?.Get<IUIElement>();
+        if (EngineObject.IsMissing(_shimmerUI) && _assetData is { } tags && CoreServices.Get<IUIService>() is not null)
+            _shimmerUI = Find(tags.ShimmerUITag)?.Get<IUIElement>();
         _pendingBarVisibility = _shimmerUI is null ? visible : null;
         if (visible) _shimmerUI?.Show();
         else _shimmerUI?.Hide();

@@ -19,7 +19,8 @@ public sealed class ShimmerSpline
     public int TokenCount => _tokenCount;
 
     /// <summary>Returns evenly spaced points. The end of the spline is not one of them.</summary>
-    public List<SplinePoint> CreatePoints() => _spline != null && _spline.Rasterize(_tokenCount) is { } points ? [.. points] : [];
+    public List<SplinePoint> CreatePoints() =>
+        _spline != null && _spline.Rasterize(_tokenCount) is { } points ? [.. points] : [];
 }
 
 /// <summary>One of the layouts for the shimmers on the ground of a stage.</summary>

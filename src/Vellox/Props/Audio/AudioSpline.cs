@@ -29,7 +29,8 @@ public sealed class AudioSpline : Component
         var position = PointAt(nearest);
         var direction = PointAt(nearest + 1 < _splinePointsCount ? nearest + 1 : nearest - 1) - position;
         _source3DHandler.Transform.Position = position;
-        if (direction != Vector3.Zero) _source3DHandler.Transform.LookAlong(_towardsNextPoint ? direction : direction * new Vector3(-1, 1, -1));
+        if (direction != Vector3.Zero)
+            _source3DHandler.Transform.LookAlong(_towardsNextPoint ? direction : direction * new Vector3(-1, 1, -1));
     }
 
     private Vector3 PointAt(int index) => _spline!.GetPoint((float)index / _splinePointsCount).Position;

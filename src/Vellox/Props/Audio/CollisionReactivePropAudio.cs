@@ -67,7 +67,8 @@ public sealed class CollisionReactivePropAudio : Component
         {
             var data = _audioDataSettings[i].AudioData;
             int matches = _audioDataSettings[i].CountMatches(other);
-            for (int time = 0; time < matches && data.PlayClipOnHit; time++) CoreServices.Get<IAudioService>()?.PlayRandomSFX(data.OnHitClips, MaxPlayingClips, isStageSFX: true);
+            for (int time = 0; time < matches && data.PlayClipOnHit; time++)
+                CoreServices.Get<IAudioService>()?.PlayRandomSFX(data.OnHitClips, MaxPlayingClips, isStageSFX: true);
             if (matches == 0 || !data.LoopClipWhilePushing) continue;
             _pushLoops[i].Pushers.Add(other);
             _pushLoops[i].Loop.Start(data.LoopingAudioClip);

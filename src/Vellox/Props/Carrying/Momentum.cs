@@ -45,7 +45,8 @@ public sealed class Momentum : Component
     private void Roll()
     {
         _isReleased = false;
-        if (_prop!.IsOverFallZone || _velocity.Length() < MinSpeed || Get<Rigidbody>() is not { Kinematic: false } body) return;
+        if (_prop!.IsOverFallZone || _velocity.Length() < MinSpeed || Get<Rigidbody>() is not { Kinematic: false } body)
+            return;
         var shown = Transform.VisualPosition;
         // The prop is already gliding to where the player has put it down.
         Tweens.Kill(Transform);

@@ -79,7 +79,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     public override void OnTouchMoved(TouchEvent touch)
     {
-        if (!IsDragging && Stage.CurrentStageType == EStageType.Adventure) CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SB_PROP_INTERACTIONS);
+        if (!IsDragging && Stage.CurrentStageType == EStageType.Adventure)
+            CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SB_PROP_INTERACTIONS);
         base.OnTouchMoved(touch);
     }
 
@@ -131,7 +132,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     private void SetIndicatorMaterial(Material? material)
     {
-        if (_indicatorRenderer != null && material != null && _indicatorRenderer.SharedMaterial != material) _indicatorRenderer.SharedMaterial = material;
+        if (_indicatorRenderer != null && material != null && _indicatorRenderer.SharedMaterial != material)
+            _indicatorRenderer.SharedMaterial = material;
     }
 
     // ---- Putting down ----

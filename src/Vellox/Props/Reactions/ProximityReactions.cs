@@ -26,8 +26,10 @@ namespace Kestry.Vellox.Props
             _isNear = true;
             foreach (var particles in _particleSystems)
                 if (particles != null) particles.Play();
-            if (_hasLoopAudioClip) (_loop ??= new(this)).Start(_particleAudioClipStart, _particleAudioClipLoop, _particleAudioClipEnd);
-            else CoreServices.Get<IAudioService>()?.PlaySFX(_particleAudioClipOneShot, isStageSFX: false);
+            if (_hasLoopAudioClip)
+                (_loop ??= new(this)).Start(_particleAudioClipStart, _particleAudioClipLoop, _particleAudioClipEnd);
+            else
+                CoreServices.Get<IAudioService>()?.PlaySFX(_particleAudioClipOneShot, isStageSFX: false);
         }
 
         protected override void OnExited()

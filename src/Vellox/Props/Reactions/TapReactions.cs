@@ -131,7 +131,8 @@ namespace Kestry.Vellox.Props.Animation
 
         protected override void OnTapped(Prop prop)
         {
-            if (_animator != null && !(_animator.IsPlaying() && _animator.CurrentAnimation == _tapAnimation)) PlayAnimation();
+            if (_animator != null && !(_animator.IsPlaying() && _animator.CurrentAnimation == _tapAnimation))
+                PlayAnimation();
         }
 
         public void PlayAnimation()

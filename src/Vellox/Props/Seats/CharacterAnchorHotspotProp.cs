@@ -147,7 +147,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     {
         if (IsEditMode) return;
         base.OnTouchEnded(touch);
-        if (CharacterNavigator is { } navigator && FindSlot(navigator) is { IsSitting: true, IsGettingUp: false }) navigator.SceneObject?.InChildren<PlayerCharacterTouch>()?.OnTouchEnded(touch);
+        if (CharacterNavigator is { } navigator && FindSlot(navigator) is { IsSitting: true, IsGettingUp: false })
+            navigator.SceneObject?.InChildren<PlayerCharacterTouch>()?.OnTouchEnded(touch);
     }
 
     /// <summary>False for a character that is getting up, so that another touch sends it back to its seat.</summary>
@@ -243,7 +244,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     /// <summary>Lets a character walk along the path between the ground and its seat.</summary>
     /// <remarks>Most seats have no path.</remarks>
-    private static void WalkAlong(CharacterSlot slot, ICharacterNavigator character, IEnumerable<Vector3> path, Action whenDone)
+    private static void WalkAlong(
+        CharacterSlot slot, ICharacterNavigator character, IEnumerable<Vector3> path, Action whenDone)
     {
         Vector3[] points = [.. path];
         if (points.Length == 0 || character is not { SceneObject.Transform: var body, Agent: { } agent })
@@ -269,13 +271,15 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private static void Play(ICharacterNavigator character, AnimatorParameter? trigger)
     {
-        if (trigger is not null) character.SceneObject?.Get<ICharacter>()?.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(trigger);
+        if (trigger is not null)
+            character.SceneObject?.Get<ICharacter>()?.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(trigger);
     }
 
     /// <summary>Moves sitting characters to their seats. Call this after the prop has been moved.</summary>
     public void RefreshCharacters()
     {
-        foreach (var slot in _characterSlots) slot.Character?.SceneObject?.Transform.Place(slot.Anchor.Position, slot.Anchor.Rotation);
+        foreach (var slot in _characterSlots)
+            slot.Character?.SceneObject?.Transform.Place(slot.Anchor.Position, slot.Anchor.Rotation);
     }
 
     protected override void LateUpdate()
@@ -315,7 +319,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     /// <summary>If the new active character is sitting here, it gets up and waits for a destination.</summary>
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
-        if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator && FindSlot(navigator) is { } slot) GetUp(slot, null);
+        if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator && FindSlot(navigator) is { } slot)
+            GetUp(slot, null);
     }
 
     /// <summary>
@@ -325,7 +330,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     private void GetUp(CharacterSlot slot, Vector3? destination)
     {
         slot.Destination = destination ?? slot.Destination;
-        if (slot.IsGettingUp || slot.Character is not { SceneObject: { } characterObject, Agent: { } agent } character) return;
+        if (slot.IsGettingUp || slot.Character is not { SceneObject: { } characterObject, Agent: { } agent } character)
+            return;
         slot.IsGettingUp = true;
         slot.Movement?.Kill();
         characterObject.Layer = 0;
@@ -406,7 +412,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     private void EnableMarker(ICharacterNavigator navigator)
     {
         if (IsMissing(this) || _markerTarget == null || Hotspot is not { } hotspot || navigator.SceneObject is not { } characterObject || FindSlot(navigator) is not null) return;
-        if (hotspot.StartVolume.Refresh(hotspot.Transform.Position, characterObject.Transform, Vector3.Zero, 0)) _markerTarget.IsMarkersActive = CanShowMarker;
+        if (hotspot.StartVolume.Refresh(hotspot.Transform.Position, characterObject.Transform, Vector3.Zero, 0))
+            _markerTarget.IsMarkersActive = CanShowMarker;
     }
 
     protected override void OnHotspotStarted()

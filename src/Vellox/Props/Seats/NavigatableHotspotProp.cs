@@ -85,7 +85,8 @@ public class NavigatableHotspotProp : Prop
         // SetDestination raises DestinationUpdated; if Goal still had its previous value, the handlers could mistake
         // the new path for the previous one.
         Goal = null;
-        if (navigator.SetDestination(destination.Point, OverrideControlLock) && navigator.Agent is { } agent) navigator.PushAgentSettings(new NavMeshAgentSettings(agent) { StoppingDistance = _stoppingDistance });
+        if (navigator.SetDestination(destination.Point, OverrideControlLock) && navigator.Agent is { } agent)
+            navigator.PushAgentSettings(new NavMeshAgentSettings(agent) { StoppingDistance = _stoppingDistance });
         Goal = destination.Point;
     }
 

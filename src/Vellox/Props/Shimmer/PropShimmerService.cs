@@ -43,7 +43,8 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
 
     public void Dispose()
     {
-        foreach (var proxies in (List<ObjectProxy>[])[_tappableProxies, _collideableProxies, _draggableProxies]) proxies.Clear();
+        foreach (var proxies in (List<ObjectProxy>[])[_tappableProxies, _collideableProxies, _draggableProxies])
+            proxies.Clear();
         Objects.Destroy(_configuration);
     }
 
@@ -69,7 +70,8 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
     private static bool IsIn(PropTags tag, ObjectProxy proxy) => proxy != null && tag.Contains(proxy.Object);
 
     /// <param name="spawnOdds">With a value of N, one in N props is chosen, rounded down.</param>
-    private static void RandomizePropShimmer(List<ObjectProxy> filteredProxies, List<ObjectProxy> possibleProxies, int spawnOdds)
+    private static void RandomizePropShimmer(
+        List<ObjectProxy> filteredProxies, List<ObjectProxy> possibleProxies, int spawnOdds)
     {
         filteredProxies.Clear();
         for (int count = spawnOdds <= 0 ? 0 : possibleProxies.Count / spawnOdds; count > 0; count--)
@@ -100,7 +102,8 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
 
     /// <summary>Lets the shimmers in a prop jump out.</summary>
     /// <remarks>For each kind of interaction, a prop does this only once per visit.</remarks>
-    private void SpawnShimmer(SceneObject propInstance, List<ObjectProxy> propList, int shimmerCount, float shimmerSpawnRadius)
+    private void SpawnShimmer(
+        SceneObject propInstance, List<ObjectProxy> propList, int shimmerCount, float shimmerSpawnRadius)
     {
         if (propList.Find(proxy => ReferenceEquals(proxy.AssetInstance, propInstance)) is not { } proxy) return;
         if (_locator.GetNearest<ShimmerCircle>(ShimmerTags.ShimmerCircle, Vector3.Zero) is not { } circle) return;

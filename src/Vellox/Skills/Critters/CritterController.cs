@@ -225,7 +225,8 @@ public abstract class CritterController : Component
         Turn(lookAtPosition, () => Activity?.SetExclamationVisibility(!isEndOfPath));
     }
 
-    private void Turn(Vector3 towards, Action whenDone) => _turningTween = Transform.TurnTowards(towards, LookTime).Ease(Ease.InOutSine).OnComplete(() =>
+    private void Turn(Vector3 towards, Action whenDone) =>
+        _turningTween = Transform.TurnTowards(towards, LookTime).Ease(Ease.InOutSine).OnComplete(() =>
     {
         _turningTween = null;
         whenDone();

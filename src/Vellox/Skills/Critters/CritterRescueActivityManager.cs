@@ -90,7 +90,12 @@ public sealed class CritterRescueActivityManager : SkillMission
         return startPoint;
     }
 
-    protected override void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation) =>
+    protected override void SetUp(
+        SkillStartPoint startPoint,
+        SceneObject npc,
+        Vector3 startPosition,
+        Vector3 npcPosition,
+        float npcRotation) =>
         ((CritterRescueStartPoint)startPoint).Setup(npc, startPosition, npcPosition, npcRotation);
 
     protected override void ShowGiver(bool isShown) => NPC?.SetActive(isShown);
@@ -191,7 +196,9 @@ public sealed class CritterRescuePayoff : ActivityPayoff
 {
     private const float SecondsToShimmer = 0.1f;
 
-    public CritterRescuePayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius) : base(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius) =>
+    public CritterRescuePayoff(
+        IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
+        : base(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius) =>
         ShimmerCircleTimer.Duration = SecondsToShimmer;
 
     public void Activate() => MissionEndPayoff();

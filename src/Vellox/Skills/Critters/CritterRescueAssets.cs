@@ -65,7 +65,8 @@ public sealed class CritterRescueAssetData : SkillAssetData
 }
 
 /// <summary>Loads the assets of the critter rescues, and creates the guide, the start point and the haystack.</summary>
-public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetData, CritterPathFollowingTarget>("Critters/CritterRescue", "critter rescue")
+public sealed class CritterRescueAssetHelper()
+    : SkillAssets<CritterRescueAssetData, CritterPathFollowingTarget>("Critters/CritterRescue", "critter rescue")
 {
     private readonly Dictionary<StuckCritterData, SceneObject> _stuckCrittersPrefabs = [];
     private int _stuckCrittersToLoad;

@@ -70,7 +70,8 @@ namespace Kestry.Vellox.CritterRescue
         protected override void Update()
         {
             base.Update();
-            if (_exclamationVisuals is { ActiveInHierarchy: true } exclamationMark && Camera.Main is { } camera) exclamationMark.Transform.LookAt(camera.Transform.Position);
+            if (_exclamationVisuals is { ActiveInHierarchy: true } exclamationMark && Camera.Main is { } camera)
+                exclamationMark.Transform.LookAt(camera.Transform.Position);
         }
     }
 }

@@ -93,7 +93,12 @@ public sealed class TansySkillActivityManager : SkillMission
 
     protected override SkillStartPoint? CreateStartPoint() => _assetHelper.GetArtifactForStartPoint();
 
-    protected override void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation) =>
+    protected override void SetUp(
+        SkillStartPoint startPoint,
+        SceneObject npc,
+        Vector3 startPosition,
+        Vector3 npcPosition,
+        float npcRotation) =>
         ((TansySkillStartPoint)startPoint).Setup(_trotling!, startPosition, npcPosition, npcRotation);
 
     protected override void ShowGiver(bool isShown)

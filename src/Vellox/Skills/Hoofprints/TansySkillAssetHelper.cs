@@ -7,7 +7,8 @@ namespace Kestry.Vellox.Skills;
 /// <summary>
 /// Loads the assets that all hoofprint trails share, selects the next vase, and loads the NPC that has broken it.
 /// </summary>
-public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, PathFollowingTarget>("Skills/Hoofprints", "tansy")
+public sealed class TansySkillAssetHelper()
+    : SkillAssets<TansySkillAssetData, PathFollowingTarget>("Skills/Hoofprints", "tansy")
 {
     /// <summary>A broken vase. One half stands at the start of the trail, the other half at its end.</summary>
     private sealed class Artifact(AssetReference? texture)
@@ -53,7 +54,9 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
         base.Load(data);
     }
 
-    private void LoadTemplate<T>(AssetReference? reference, Action<T?> callback) where T : class => WhenLoaded<T>(reference?.Load<SceneObject>(), component =>
+    private void LoadTemplate<T>(AssetReference? reference, Action<T?> callback)
+        where T : class =>
+        WhenLoaded<T>(reference?.Load<SceneObject>(), component =>
     {
         callback(component);
         _templatesToLoadCount--;
@@ -101,7 +104,8 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
             return;
         }
         TrotlingLoaded += callback;
-        if (_trotlingHandle is not null || AssetData?.TrotlingPrefabReference is not { KeyIsValid: true } template) return;
+        if (_trotlingHandle is not null || AssetData?.TrotlingPrefabReference is not { KeyIsValid: true } template)
+            return;
         _trotlingHandle = template.Instantiate();
         _trotlingHandle.WhenDone<TrotlingProxy>(OnNpcLoaded);
     }

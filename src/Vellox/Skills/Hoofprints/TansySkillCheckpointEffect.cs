@@ -24,7 +24,8 @@ public sealed class TansySkillCheckpointEffect : PathCheckpointEffect
 
     private void Rotate(SceneObject? halo)
     {
-        if (_haloRotationSpeed != 0 && halo is { ActiveSelf: true }) halo.Transform.Rotate(Vector3.UnitZ, _haloRotationSpeed * Clock.Delta);
+        if (_haloRotationSpeed != 0 && halo is { ActiveSelf: true })
+            halo.Transform.Rotate(Vector3.UnitZ, _haloRotationSpeed * Clock.Delta);
     }
 
     public override void OnHighlighted(PathCheckpoint checkpoint, float duration)

@@ -19,7 +19,13 @@ public sealed class TansySkillPayoff : ActivityPayoff
     /// Loads a new texture for the vase, and passes it to the given callback. If this parameter is null, the vase keeps
     /// the texture that it already has.
     /// </param>
-    public TansySkillPayoff(IActivityMission owner, TansySkillPayoffVisuals visuals, Action<Action<Texture?>>? textureSource, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
+    public TansySkillPayoff(
+        IActivityMission owner,
+        TansySkillPayoffVisuals visuals,
+        Action<Action<Texture?>>? textureSource,
+        int shimmerDropCount,
+        float shimmerMinRadius,
+        float shimmerMaxRadius)
         : base(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
     {
         (_visuals, _textureGrabMethod) = (visuals, textureSource);

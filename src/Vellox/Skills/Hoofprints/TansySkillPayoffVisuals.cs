@@ -95,7 +95,8 @@ public sealed class TansySkillPayoffVisuals : Component
         sequence.InsertCallback(_vaseSlideStart, () => PlaySound(_vaseFixSFX));
         if (_leftVaseHalf != null)
             sequence.Insert(_vaseSlideStart, _leftVaseHalf.Transform.MoveTo(0, 0, _vaseSlideDuration));
-        if (_rightVaseHalf != null) sequence.Insert(_vaseSlideStart, _rightVaseHalf.Transform.MoveTo(0, _vaseRightEndX, _vaseSlideDuration));
+        if (_rightVaseHalf != null)
+            sequence.Insert(_vaseSlideStart, _rightVaseHalf.Transform.MoveTo(0, _vaseRightEndX, _vaseSlideDuration));
 
         sequence.Insert(repairTime, Tweens.Value(0, 1, _vaseGlowDuration, SetVaseGlow)).Insert(repairTime, Tweens.Value(0, _vaseGlowAlphaScaleMax, _vaseGlowDuration, SetGlowAlphaScale));
         sequence.InsertCallback(repairTime, Thank);

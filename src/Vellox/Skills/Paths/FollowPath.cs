@@ -100,7 +100,8 @@ public sealed class FollowPath : IDisposable
             _checkpointPool = _locator.GetNearest(poolTag, Vector3.Zero, Scene.Active)?.Get<GameObjectPool>();
         if (data.ContainerTagName.Length > 0)
             _pathContainer = _locator.GetNearest(data.ContainerTagName, Vector3.Zero)?.Transform;
-        if (_checkpointPool is null) Log.Error($"\"{data.Name}\": no object with the tag \"{data.PoolTagName}\" and a GameObjectPool found; the trail is disabled");
+        if (_checkpointPool is null)
+            Log.Error($"\"{data.Name}\": no object with the tag \"{data.PoolTagName}\" and a GameObjectPool found; the trail is disabled");
         if (_checkpointPool is null || data.PathSets is not { } sets) return;
 
         // Begin with 1, and subtract it at the end of this method. Otherwise, loading could be complete before all
@@ -223,7 +224,13 @@ public sealed class FollowPath : IDisposable
 
     /// <summary>Places checkpoints at regular distances, beginning at the start of the spline.</summary>
     /// <remarks>There may be no checkpoint exactly at its end.</remarks>
-    public static void PlaceCheckpointsAlongPathSpline(List<PathCheckpoint> checkpoints, GameObjectPool pool, Transform? container, SplineAsset spline, float checkpointSpacing, float sideStepSpacing)
+    public static void PlaceCheckpointsAlongPathSpline(
+        List<PathCheckpoint> checkpoints,
+        GameObjectPool pool,
+        Transform? container,
+        SplineAsset spline,
+        float checkpointSpacing,
+        float sideStepSpacing)
     {
         float spacing = Math.Max(checkpointSpacing, MinSpacing), step = GetSplineRatioSpacing(spline, spacing, Resolution);
         var previous = spline.GetPoint(0).Position;
@@ -275,7 +282,13 @@ public sealed class FollowPath : IDisposable
         return Math.Max(1 / (total / checkpointSpacing) / resolution, MinStep);
     }
 
-    private static PathCheckpoint CreateCheckpoint(GameObjectPool pool, Transform? container, Vector3 position, Vector3 direction, float sideStepSpacing, bool leftStep)
+    private static PathCheckpoint CreateCheckpoint(
+        GameObjectPool pool,
+        Transform? container,
+        Vector3 position,
+        Vector3 direction,
+        float sideStepSpacing,
+        bool leftStep)
     {
         var checkpoint = pool.Get()!.Transform;
         if (container is not null) checkpoint.SetParent(container);
@@ -305,7 +318,8 @@ public sealed class FollowPath : IDisposable
 
     public void SetCheckpointsActive(int startIndex, int count, bool isActive)
     {
-        for (int i = startIndex; i < startIndex + count && i < _activeCheckpoints.Count; i++) _activeCheckpoints[i].CheckpointObject.SetActive(isActive);
+        for (int i = startIndex; i < startIndex + count && i < _activeCheckpoints.Count; i++)
+            _activeCheckpoints[i].CheckpointObject.SetActive(isActive);
     }
 
     /// <summary>

@@ -182,7 +182,8 @@ public abstract class AdventureStage : Stage
 
     // ---- Moving within the stage ----
 
-    protected override void OnTransitionLoadingScreenShown(ILoadingScreensService service, ILoadingScreen? loadingScreen)
+    protected override void OnTransitionLoadingScreenShown(
+        ILoadingScreensService service, ILoadingScreen? loadingScreen)
     {
         base.OnTransitionLoadingScreenShown(service, loadingScreen);
         StageCharacterManager.DeanchorLastActiveCharacter();

@@ -15,7 +15,8 @@ public sealed partial class CameraBrainController
         if (character.SceneObject?.Transform is not { } target) return;
         if (Get<KeepInSight>() is { } sight) sight.Target = target;
         var previousZone = GetActiveZone();
-        if (_characterSwitchCamera is { Enabled: true } && UseRegularCharacterSwitching) ChangeSwitchCamera(_characterSwitchCamera);
+        if (_characterSwitchCamera is { Enabled: true } && UseRegularCharacterSwitching)
+            ChangeSwitchCamera(_characterSwitchCamera);
         if (_characterSwitchCameraConfiner != null && previousZone != null)
             _characterSwitchCameraConfiner.Volume = previousZone.Confiner;
         if (_characterSwitchCamera == null) return;

@@ -107,7 +107,8 @@ public sealed partial class CameraBrainController : Component
     {
         int? highest = null;
         foreach (var camera in _virtualCameras)
-            if (camera != null && !ReferenceEquals(camera, except) && !(highest >= camera.Priority)) highest = camera.Priority;
+            if (camera != null && !ReferenceEquals(camera, except) && !(highest >= camera.Priority))
+                highest = camera.Priority;
         return highest;
     }
 

@@ -38,7 +38,8 @@ public sealed class CameraZone : Component
 
     protected override void OnEnabled()
     {
-        if (_playerTag is null) throw new NullReferenceException("The Player Tag cannot be null. Assign it a value in the editor.");
+        if (_playerTag is null)
+            throw new NullReferenceException("The Player Tag cannot be null. Assign it a value in the editor.");
         _isRegistered = TryRegisterThis();
         if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } active)
             SetFollowTarget(active.Transform);

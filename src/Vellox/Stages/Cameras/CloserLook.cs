@@ -64,7 +64,8 @@ public sealed class CloserLook : Component
         _nextCheckTime = Clock.Time + SecondsBetweenChecks;
         _targets.Clear();
         foreach (var target in Objects.FindActive<IApproachTarget>())
-            if (target is not Marker && target.Goal is { } goal && IsInView(goal.Position, margin: 0)) _targets.Add(goal);
+            if (target is not Marker && target.Goal is { } goal && IsInView(goal.Position, margin: 0))
+                _targets.Add(goal);
     }
 
     private bool AreTargetsInView()

@@ -33,7 +33,8 @@ public sealed class GoalInView : Component
 
     protected override void Update()
     {
-        if (_controller is null || CharacterUtilities.ActiveCharacter?.SceneObject?.Transform is not { } character) return;
+        if (_controller is null || CharacterUtilities.ActiveCharacter?.SceneObject?.Transform is not { } character)
+            return;
         var goal = (CoreServices.Get<IActivitiesService>()?.ActiveMission as IGuidedMission)?.Goal;
         if (goal == null && _strength == 0) return;
         if (goal != null)

@@ -40,7 +40,8 @@ public sealed class OutlineEffect : Component
     {
         // The shader of the outline reads from Uv4 in which direction each vertex has to be moved.
         foreach (var part in _renderers)
-            if (part.Mesh is { } mesh && _appliedOutlineMeshes.Add(mesh) && mesh.Uv4.Length != mesh.VertexCount) mesh.Uv4 = CreateSmoothedNormals(mesh);
+            if (part.Mesh is { } mesh && _appliedOutlineMeshes.Add(mesh) && mesh.Uv4.Length != mesh.VertexCount)
+                mesh.Uv4 = CreateSmoothedNormals(mesh);
         if (_colors.Count > 0) return;
         _colors.Add(Color.White);
         SetFillColor(Color.White);
@@ -83,7 +84,8 @@ public sealed class OutlineEffect : Component
         if (_outlineFillMaterial == null) return;
         SetFillColor(_colors[0]);
         var shift = new Sequence();
-        for (int i = 1; i <= _colors.Count; i++) shift.Append(_outlineFillMaterial.ColorTo(_colors[i % _colors.Count], _colorShiftDuration));
+        for (int i = 1; i <= _colors.Count; i++)
+            shift.Append(_outlineFillMaterial.ColorTo(_colors[i % _colors.Count], _colorShiftDuration));
         _colorShift = shift.Loops(-1);
     }
 

@@ -97,7 +97,8 @@ public static class Journey
         s_pending = null;
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stage stage)
         {
-            if (isByExit && CoreServices.Get<TelemetryService>() is { } telemetry) telemetry.IsExitingStageFromHotspot = true;
+            if (isByExit && CoreServices.Get<TelemetryService>() is { } telemetry)
+                telemetry.IsExitingStageFromHotspot = true;
             // Even after an exception, the next view has to open behind the loading screen.
             Guard.Run(stage.InvokeStageExit, flowAction, stage);
         }

@@ -57,7 +57,8 @@ public sealed class StageHotspotMarker : Component
         if (_newMarkerTarget.IsMarkedOffScreen) _weightedDistance -= CurrentMarkerBonus;
         int betterExitCount = 0;
         foreach (var other in s_all)
-            if (other._weightedDistance < _weightedDistance && other._newMarkerTarget is { IsMarkersActive: true }) betterExitCount++;
+            if (other._weightedDistance < _weightedDistance && other._newMarkerTarget is { IsMarkersActive: true })
+                betterExitCount++;
         _newMarkerTarget.IsMarkedOffScreen = betterExitCount < MaxOffScreenMarkers;
     }
 }

@@ -51,8 +51,10 @@ public sealed class FtuxBench : Component
 
     public void Initialize()
     {
-        if (CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false }) Repeat(FetchAndAnchorActiveCharacter, InvokeRate, InvokeRate);
-        else Objects.Destroy(this);
+        if (CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false })
+            Repeat(FetchAndAnchorActiveCharacter, InvokeRate, InvokeRate);
+        else
+            Objects.Destroy(this);
     }
 
     public void FetchAndAnchorActiveCharacter()

@@ -39,7 +39,8 @@ public sealed class FtuxSaveDataReader
         _saveManager = manager;
     }
 
-    public FtuxSaveData Read() => AreFlagsLost ? new() { IsAdventureFtuxCompleted = true, IsDollhouseFtuxCompleted = true } : new()
+    public FtuxSaveData Read() =>
+        AreFlagsLost ? new() { IsAdventureFtuxCompleted = true, IsDollhouseFtuxCompleted = true } : new()
     {
         IsAdventureFtuxCompleted = _saveManager.Load(_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) ? FtuxSaveKeys.AdventureFtuxCompleted : FirstGift, false),
         IsDollhouseFtuxCompleted = _saveManager.Load(FtuxSaveKeys.DollhouseFtuxCompleted, false) || _saveManager.ContainsKey(FurnishedRoom) && !_saveManager.ContainsKey(FtuxSaveKeys.DollhouseFtuxReached)

@@ -62,8 +62,10 @@ public sealed partial class FtuxService
         }
         director.Stopped += OnCinematicCompleted;
         // Wait until the loading screen is hidden. Otherwise, it would cover the first seconds of the cutscene.
-        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.LoadingScreenHidden += OnLoadingScreenHidden;
-        else director.Play();
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens)
+            screens.LoadingScreenHidden += OnLoadingScreenHidden;
+        else
+            director.Play();
     }
 
     private void OnLoadingScreenHidden(ILoadingScreensService screens, ILoadingScreen? screen)

@@ -42,7 +42,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     {
         // The tutorial also counts as completed if other save data shows this. That data may be lost later, so save the
         // tutorial's own flag as well.
-        if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);
+        if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted))
+            SetAdventureFtuxCompleted(true);
         _voiceoverTimer = new(this, 0);
         _voiceoverTimer.Completed += _ => _voiceoverPlayer.Play(_dueVoiceover!);
         _idleTimer = new(this, 0);

@@ -11,7 +11,8 @@ public class FtuxState : State
     private readonly EventWrapper _stateEndTrigger;
     private bool _stateEndTriggered;
 
-    public FtuxState(string name, string stateToSwitchTo, Action? stateStartCallback, EventWrapper stateEndTrigger) : base(name)
+    public FtuxState(string name, string stateToSwitchTo, Action? stateStartCallback, EventWrapper stateEndTrigger)
+        : base(name)
     {
         if (string.IsNullOrEmpty(stateToSwitchTo)) throw new ArgumentNullException(nameof(stateToSwitchTo));
         ArgumentNullException.ThrowIfNull(stateEndTrigger);

@@ -19,7 +19,8 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     public const string BrushPointerId = "Brush", HandPointerId = "Hand";
 
     /// <param name="ShownAt">The game time at which the pointer appears.</param>
-    private readonly record struct Hint(PointerType Type, double ShownAt, Transform Start, Transform? End, VoiceoverResource? Voice);
+    private readonly record struct Hint(
+        PointerType Type, double ShownAt, Transform Start, Transform? End, VoiceoverResource? Voice);
 
     private readonly Handle<SceneObject>? _hintContainerHandle;
     private readonly StageTimer _voTimer;
@@ -49,10 +50,17 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     /// <remarks>Null until they have loaded.</remarks>
     public SceneObject? HintContainer => _hintContainerHandle?.Result;
 
-    public void ShowDragPointerHint(PointerType type, float revealDelay, float voDelay, Transform startPoint, Transform endPoint, VoiceoverResource? hintVO) =>
+    public void ShowDragPointerHint(
+        PointerType type,
+        float revealDelay,
+        float voDelay,
+        Transform startPoint,
+        Transform endPoint,
+        VoiceoverResource? hintVO) =>
         Show(new(type, Clock.Time + revealDelay, startPoint, endPoint, hintVO), voDelay);
 
-    public void ShowTapPointerHint(PointerType type, float revealDelay, float voDelay, Transform startPoint, VoiceoverResource? hintVO) =>
+    public void ShowTapPointerHint(
+        PointerType type, float revealDelay, float voDelay, Transform startPoint, VoiceoverResource? hintVO) =>
         Show(new(type, Clock.Time + revealDelay, startPoint, null, hintVO), voDelay);
 
     private void Show(Hint hint, float voDelay)

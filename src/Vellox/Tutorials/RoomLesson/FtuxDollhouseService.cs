@@ -90,7 +90,11 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     // ---- Start: when everything has loaded, in any order ----
 
-    public void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform) =>
+    public void DefineTrayPositions(
+        Transform trayCenterTransform,
+        Transform trayDragTransform,
+        Transform editButtonTransform,
+        Transform textureTabTransform) =>
         (_trayCentreTransform, _trayDragTransform, _editButtonTransform, _textureTabTransform) = (trayCenterTransform, trayDragTransform, editButtonTransform, textureTabTransform);
 
     public void RegisterProp(string tag, EditModeProp prop)
@@ -113,8 +117,10 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     public void Initialize()
     {
-        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.LoadingScreenHidden += OnLoadingScreenHidden;
-        else OnLoadingScreenHidden(null, null);
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens)
+            screens.LoadingScreenHidden += OnLoadingScreenHidden;
+        else
+            OnLoadingScreenHidden(null, null);
     }
 
     private void OnLoadingScreenHidden(ILoadingScreensService? screens, ILoadingScreen? screen)

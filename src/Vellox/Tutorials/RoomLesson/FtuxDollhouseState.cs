@@ -6,7 +6,11 @@ namespace Kestry.Vellox.Ftux;
 
 /// <summary>A step of the tutorial in which the player learns to furnish the room.</summary>
 /// <param name="next">None for the last step.</param>
-public sealed class FtuxDollhouseState(FtuxDollhouseState.States state, FtuxDollhouseState.States next, Action? stateStartCallback, EventWrapper stateEndTrigger)
+public sealed class FtuxDollhouseState(
+    FtuxDollhouseState.States state,
+    FtuxDollhouseState.States next,
+    Action? stateStartCallback,
+    EventWrapper stateEndTrigger)
     : FtuxState(GetName(state), GetName(next == States.None ? state : next), stateStartCallback, stateEndTrigger)
 {
     public enum States { None = 0, Welcome = 1, EditButton = 2, FurnitureDrag = 3, TextureTab = 4, TextureDrag = 5, Restore = 6 }

@@ -135,8 +135,10 @@ public abstract class Manifest<T> : Manifest where T : ManifestData, new()
         foreach (DictionaryEntry entry in text.HashtableFromJson(LocalFileName))
         {
             var (path, record) = ((string)entry.Key, new T());
-            if (AssetDirectory.IsContent(path) && entry.Value is Hashtable members && record.TryRead(members)) Records[path] = record;
-            else Log.Warning($"{LocalFileName}: invalid entry \"{path}\" skipped");
+            if (AssetDirectory.IsContent(path) && entry.Value is Hashtable members && record.TryRead(members))
+                Records[path] = record;
+            else
+                Log.Warning($"{LocalFileName}: invalid entry \"{path}\" skipped");
         }
     }
 }

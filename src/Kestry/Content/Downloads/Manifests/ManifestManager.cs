@@ -143,7 +143,8 @@ public static class ManifestManager
     public static void UpdateFile(string path, Action<AssetDownloadRequest>? onFileStartDownload = null) =>
         UpdateFiles([path], onFileStartDownload);
 
-    public static void UpdateFiles(IReadOnlyCollection<string> paths, Action<AssetDownloadRequest>? onFileStartDownload = null)
+    public static void UpdateFiles(
+        IReadOnlyCollection<string> paths, Action<AssetDownloadRequest>? onFileStartDownload = null)
     {
         if (paths.Count == 0)
         {

@@ -131,7 +131,8 @@ public sealed class ContentProvider
 
     private void End(CachedDownloadRequest request, Action<CachedDownloadRequest>? handlers)
     {
-        if (request.Error.Length > 0) Log.WarnOnce($"{request.RemoteUri.OriginalString.Split('?')[0]} could not be downloaded: {request.Error}");
+        if (request.Error.Length > 0)
+            Log.WarnOnce($"{request.RemoteUri.OriginalString.Split('?')[0]} could not be downloaded: {request.Error}");
         var callback = _current!.Completed;
         _current = null;
         // Catches and logs exceptions: even if the callback belongs to a destroyed view, the other downloads must

@@ -25,7 +25,8 @@ public sealed class AssetDownloadRequestHeaders
 
     public void Remove(string name, string value)
     {
-        if (_headers.TryGetValue(name, out var values) && values.Remove(value) && values.Count == 0) _headers.Remove(name);
+        if (_headers.TryGetValue(name, out var values) && values.Remove(value) && values.Count == 0)
+            _headers.Remove(name);
     }
 
     public void Clear() => _headers.Clear();

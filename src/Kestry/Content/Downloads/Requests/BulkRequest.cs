@@ -52,7 +52,8 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     public void Enqueue(string path)
     {
         if (string.IsNullOrEmpty(path) || _queue.Contains(path)) return;
-        if (IsComplete) throw new InvalidOperationException("You are trying to enqueue a request to a bulk download request that has already finished.");
+        if (IsComplete)
+            throw new InvalidOperationException("You are trying to enqueue a request to a bulk download request that has already finished.");
         _queue.Add(path);
     }
 

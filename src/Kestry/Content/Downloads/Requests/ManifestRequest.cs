@@ -81,7 +81,8 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
         try
         {
             entry.OverwriteAssetManifest();
-            if (Files.PersistentAssets.Exists(NewPath)) File.Move(Files.PersistentAssets.RelativeToAbsolutePath(NewPath), PersistentUri, overwrite: true);
+            if (Files.PersistentAssets.Exists(NewPath))
+                File.Move(Files.PersistentAssets.RelativeToAbsolutePath(NewPath), PersistentUri, overwrite: true);
             Record();
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)

@@ -12,7 +12,8 @@ public sealed class TextDownloadRequest(string relativePath) : AssetDownloadRequ
 }
 
 [AssetRequest(".unity3d")]
-public sealed class BundleDownloadRequest(string relativePath) : AssetDownloadRequest<Bundle>(AssetLocator.GetBundlePath(relativePath))
+public sealed class BundleDownloadRequest(string relativePath)
+    : AssetDownloadRequest<Bundle>(AssetLocator.GetBundlePath(relativePath))
 {
     public override AssetDownloadRequest Clone(string relativePath) => new BundleDownloadRequest(relativePath);
 

@@ -55,7 +55,8 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
         // After the end of a clip that doesn't loop, the position stays at 1 (the end), and the iteration at 0.
         bool hasEnded = !state.Loops && state.NormalizedTime >= 1;
         _lastFraction = hasEnded ? 1 : state.NormalizedTime - Iteration;
-        if (_lastFraction >= _normalizedTime && ShouldFire(animator, hasEnded ? 0 : Iteration)) Fire(animator, state, layer);
+        if (_lastFraction >= _normalizedTime && ShouldFire(animator, hasEnded ? 0 : Iteration))
+            Fire(animator, state, layer);
     }
 
     private bool ShouldFire(Animator animator, int iteration)

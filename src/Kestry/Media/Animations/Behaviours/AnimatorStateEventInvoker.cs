@@ -60,7 +60,13 @@ public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
     protected override void MachineExit(Animator animator, int pathHash) =>
         Raise(OnStateMachineExit, _stateMachineExited, StateMachineExited, animator, pathHash);
 
-    private void Raise(StateMachineBehaviourFlags flag, ScriptableAnimatorStateEvent? asset, AnimatorStateEvent? handlers, Animator animator, StateInfo state, int layer)
+    private void Raise(
+        StateMachineBehaviourFlags flag,
+        ScriptableAnimatorStateEvent? asset,
+        AnimatorStateEvent? handlers,
+        Animator animator,
+        StateInfo state,
+        int layer)
     {
         if ((_flags & flag) == 0) return;
         _state.Fill(animator, state, layer);
@@ -68,7 +74,12 @@ public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
         Guard.CallEach(handlers, handler => handler(this, _state));
     }
 
-    private void Raise(StateMachineBehaviourFlags flag, ScriptableAnimatorStateMachineEvent? asset, AnimatorStateMachineEvent? handlers, Animator animator, int pathHash)
+    private void Raise(
+        StateMachineBehaviourFlags flag,
+        ScriptableAnimatorStateMachineEvent? asset,
+        AnimatorStateMachineEvent? handlers,
+        Animator animator,
+        int pathHash)
     {
         if ((_flags & flag) == 0) return;
         _stateMachine.Fill(animator, pathHash);

@@ -40,7 +40,8 @@ public sealed class AnimatorClipOverrides : Component
     public AnimatorClipOverridesAssetReference? PopOverrides() => (AnimatorClipOverridesAssetReference?)_history.Pop();
     public void Clear() => _history.Clear();
 
-    private static AnimationClipBindingList CreateBindings(OverrideController controller, AnimatorClipOverridesAsset asset)
+    private static AnimationClipBindingList CreateBindings(
+        OverrideController controller, AnimatorClipOverridesAsset asset)
     {
         var bindings = new AnimationClipBindingList(controller.Count);
         foreach (var (clip, _) in controller.GetAll())

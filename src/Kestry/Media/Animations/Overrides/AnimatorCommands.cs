@@ -4,7 +4,8 @@ namespace Kestry.Commands;
 
 /// <summary>Replaces the clips of an override controller. Reverting the command restores the previous clips.</summary>
 /// <remarks>Not used by this app.</remarks>
-public sealed class SetAnimationClipBindingsCommand(OverrideController receiver, AnimationClipBindingList value) : SetValueCommand<OverrideController, AnimationClipBindingList>(receiver, value)
+public sealed class SetAnimationClipBindingsCommand(OverrideController receiver, AnimationClipBindingList value)
+    : SetValueCommand<OverrideController, AnimationClipBindingList>(receiver, value)
 {
     protected override AnimationClipBindingList GetValue(OverrideController? receiver)
     {
@@ -22,7 +23,8 @@ public sealed class SetAnimationClipBindingsCommand(OverrideController receiver,
 }
 
 /// <summary>Replaces the controller of an animator. Reverting the command restores the previous controller.</summary>
-public sealed class SetRuntimeAnimatorControllerCommand(Animator receiver, Controller value) : SetValueCommand<Animator, Controller>(receiver, value)
+public sealed class SetRuntimeAnimatorControllerCommand(Animator receiver, Controller value)
+    : SetValueCommand<Animator, Controller>(receiver, value)
 {
     protected override Controller? GetValue(Animator? receiver)
     {

@@ -72,7 +72,8 @@ public sealed partial class KestrySpriteAtlasBuilderTextureListContainer
         foreach (var info in TextureInfos) info.OverlapVertices = overlap;
     }
 
-    public static int CompareTextureName(KestrySpriteAtlasBuilderTextureInfo? texture1, KestrySpriteAtlasBuilderTextureInfo? texture2)
+    public static int CompareTextureName(
+        KestrySpriteAtlasBuilderTextureInfo? texture1, KestrySpriteAtlasBuilderTextureInfo? texture2)
     {
         bool first = !string.IsNullOrEmpty(texture1?.Name), second = !string.IsNullOrEmpty(texture2?.Name);
         return first && second ? NaturalSort(texture1!.Name, texture2!.Name) : first.CompareTo(second);

@@ -23,7 +23,8 @@ public class ExitGateChallenge : AgeGateChallenge
     public override int MaxRetryCount { get => MaxFailures; set { } }
     public override bool IsGuessable => true;
 
-    public ExitGateChallenge(AgeGateViewUi? ui, IReadOnlyList<string>? configuredImages) : this("ExitGate", ui, configuredImages)
+    public ExitGateChallenge(AgeGateViewUi? ui, IReadOnlyList<string>? configuredImages)
+        : this("ExitGate", ui, configuredImages)
     {
         if (ui == null) return;
         ui.ShowShirts();
@@ -32,7 +33,9 @@ public class ExitGateChallenge : AgeGateChallenge
         Reset();
     }
 
-    protected ExitGateChallenge(string gateType, AgeGateViewUi? ui, IReadOnlyList<string>? configuredImages) : base(gateType) => (_ui, ConfiguredExitGateImages) = (ui, configuredImages ?? []);
+    protected ExitGateChallenge(string gateType, AgeGateViewUi? ui, IReadOnlyList<string>? configuredImages)
+        : base(gateType) =>
+        (_ui, ConfiguredExitGateImages) = (ui, configuredImages ?? []);
 
     protected void SetupButtons(AgeGateViewUi ui)
     {
@@ -128,7 +131,11 @@ public sealed class ExitGateImageChallenge : ExitGateChallenge
     private readonly ExitGateTitleText? _title;
     private readonly AppImage _app;
 
-    public ExitGateImageChallenge(AgeGateViewUi? ui, IReadOnlyList<string>? configuredImages, Dictionary<string, object?>? challengeParameters) : base("ExitShapeImage", ui, configuredImages)
+    public ExitGateImageChallenge(
+        AgeGateViewUi? ui,
+        IReadOnlyList<string>? configuredImages,
+        Dictionary<string, object?>? challengeParameters)
+        : base("ExitShapeImage", ui, configuredImages)
     {
         _app = AppImage.From(challengeParameters);
         MessageDisplayDelayDuration = _app.MessageDelay ?? DefaultDelay;

@@ -77,8 +77,10 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
     private void OnButtonReleased(IKUIButton button)
     {
         var text = button is KUIButton { Text: { } label } && label != null ? label.Value : "";
-        if (button is AgeGateKeypadButton key) Guard.Raise(ButtonReleased, key.ButtonNumber.ToString(CultureInfo.InvariantCulture), text);
-        else Guard.Raise(ButtonReleased, text, "");
+        if (button is AgeGateKeypadButton key)
+            Guard.Raise(ButtonReleased, key.ButtonNumber.ToString(CultureInfo.InvariantCulture), text);
+        else
+            Guard.Raise(ButtonReleased, text, "");
     }
 
     /// <summary>Simulates a tap on a button. Does nothing if there is no such button.</summary>

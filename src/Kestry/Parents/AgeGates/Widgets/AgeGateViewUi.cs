@@ -145,7 +145,8 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 
     private void SetNumbers(bool areShown)
     {
-        foreach (var part in (SceneObject?[])[_challengePromptText, _userInputField, _keypadNumbers, _inputLayout]) SetActive(part, areShown);
+        foreach (var part in (SceneObject?[])[_challengePromptText, _userInputField, _keypadNumbers, _inputLayout])
+            SetActive(part, areShown);
         SetVisible(_topSectionBackground, areShown);
     }
 

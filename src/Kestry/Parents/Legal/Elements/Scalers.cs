@@ -10,7 +10,8 @@ public sealed class AspectRatioHeightScaler : Component
 {
     protected override void OnWake()
     {
-        if (Transform is LayoutRect rect && OrientationSpecificScaler.IsEqualToScreenOrientation(Orientation.Portrait)) rect.SizeDelta = new(0, rect.SizeDelta.Y / ScreenUtility.Aspect);
+        if (Transform is LayoutRect rect && OrientationSpecificScaler.IsEqualToScreenOrientation(Orientation.Portrait))
+            rect.SizeDelta = new(0, rect.SizeDelta.Y / ScreenUtility.Aspect);
     }
 }
 

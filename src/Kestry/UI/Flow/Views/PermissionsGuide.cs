@@ -46,8 +46,10 @@ public class PermissionsGuide : View
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         base.OnViewLoaded(parameters);
-        if (Permissions.GetDeviceStatus(PermissionMediaType.Camera) == PermissionStatusType.Granted) OnPermissionsComplete();
-        else Request(PermissionMediaType.Camera);
+        if (Permissions.GetDeviceStatus(PermissionMediaType.Camera) == PermissionStatusType.Granted)
+            OnPermissionsComplete();
+        else
+            Request(PermissionMediaType.Camera);
     }
 
     public virtual void RequestMicPermission() => Request(PermissionMediaType.Mic);

@@ -79,8 +79,10 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
     {
         bool isStop = _wasStoppedByTouch && IgnoreTapOnScrollingMomentum && container.TouchSubState == ItemContainerTouchSubStates.TouchTap;
         _wasStoppedByTouch = false;
-        if (isStop || IsScrollingMomentum && IsScrollControllerMoved) IsItemContainerTouched = IsItemContainerDragged = false;
-        else base.OnItemContainerTouchEnd(container);
+        if (isStop || IsScrollingMomentum && IsScrollControllerMoved)
+            IsItemContainerTouched = IsItemContainerDragged = false;
+        else
+            base.OnItemContainerTouchEnd(container);
     }
 
     protected override void CheckScrollEnd()

@@ -169,7 +169,9 @@ public class DraggableItemContainer : ItemContainer
 
     protected virtual void DestroyDraggableContainer()
     {
-        if (ItemContainersManager != null && ItemContainersManager.IsManaged(Object)) ItemContainersManager.DestroyDraggableItemContainer(Object);
-        else Objects.Destroy(Object);
+        if (ItemContainersManager != null && ItemContainersManager.IsManaged(Object))
+            ItemContainersManager.DestroyDraggableItemContainer(Object);
+        else
+            Objects.Destroy(Object);
     }
 }

@@ -19,7 +19,8 @@ public class FingerController : Component
 
     protected override void OnWake()
     {
-        for (int i = 0; i < MaxFingerCount; i++) _inactive.Enqueue(Objects.New("Finger" + i, Transform).KeepOutOfCopies().Add<FingerComponent>());
+        for (int i = 0; i < MaxFingerCount; i++)
+            _inactive.Enqueue(Objects.New("Finger" + i, Transform).KeepOutOfCopies().Add<FingerComponent>());
     }
 
     protected override void Update() => UpdateFingers();

@@ -141,7 +141,8 @@ public class Credits : Component, ITouchable
     public void ConsoleLog()
     {
         var rule = new string('-', 47);
-        foreach (var line in _lines ?? []) Log.Info($"{rule}\n|----- Type: {line.TextType}\n|------- Text : {line.Text}\n{rule}");
+        foreach (var line in _lines ?? [])
+            Log.Info($"{rule}\n|----- Type: {line.TextType}\n|------- Text : {line.Text}\n{rule}");
     }
 
     // ---- Lines ----
@@ -166,7 +167,8 @@ public class Credits : Component, ITouchable
         var line = Objects.Copy(template, Transform).KeepOutOfCopies();
         line.Transform.LocalPosition = Vector3.Zero;
         line.Layer = Object.Layer;
-        if (line.Get<TextMesh>() is { } label && !isImage) (label.Value, label.CharacterSize) = (info.Text, SizeOf(info.TextType));
+        if (line.Get<TextMesh>() is { } label && !isImage)
+            (label.Value, label.CharacterSize) = (info.Text, SizeOf(info.TextType));
         if (line.InChildren<Renderer>() is not { } renderer) return line;
         var bounds = renderer.DrawnMesh?.Bounds ?? default;
         var box = line.Add<BoxCollider>();

@@ -48,7 +48,8 @@ public class TextArea : Component
     {
         // The label in the template only marks the position of the text; each word gets its own label.
         if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);
-        if (NormalTextTemplate?.Get<TextMesh>() is { } label) WordSpacing = TextMesh.Measure(" ", label.Font, label.CharacterSize, label.Style).X * CharacterSize;
+        if (NormalTextTemplate?.Get<TextMesh>() is { } label)
+            WordSpacing = TextMesh.Measure(" ", label.Font, label.CharacterSize, label.Style).X * CharacterSize;
         if (Text.Length == 0) LoadDefaultText();             // other code may already have set a text
         Build();
     }

@@ -9,7 +9,9 @@ public static class VideoPlayerViewFlow
 
     public static void TriggerAction(string? actionKey, Dictionary<string, object?>? parameters)
     {
-        if (string.IsNullOrEmpty(actionKey)) Tracewell.LogWarningFormat(DebugTag, "[{0}] Flow action key is null or empty.", DebugTag);
-        else FlowManager.Instance.TriggerAction(actionKey, parameters);
+        if (string.IsNullOrEmpty(actionKey))
+            Tracewell.LogWarningFormat(DebugTag, "[{0}] Flow action key is null or empty.", DebugTag);
+        else
+            FlowManager.Instance.TriggerAction(actionKey, parameters);
     }
 }

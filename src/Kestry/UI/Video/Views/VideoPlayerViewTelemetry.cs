@@ -35,7 +35,9 @@ public static class VideoPlayerViewTelemetry
 
     private static void Log(string fileName, string kestryEvent, string gameEvent, string? result)
     {
-        if (fileName.Equals(VideoNames.KestryIntro, StringComparison.OrdinalIgnoreCase)) LogTelemetryEvent(kestryEvent, result);
-        else if (fileName.Equals(VideoNames.GameIntro, StringComparison.OrdinalIgnoreCase)) LogTelemetryEvent(gameEvent, result);
+        if (fileName.Equals(VideoNames.KestryIntro, StringComparison.OrdinalIgnoreCase))
+            LogTelemetryEvent(kestryEvent, result);
+        else if (fileName.Equals(VideoNames.GameIntro, StringComparison.OrdinalIgnoreCase))
+            LogTelemetryEvent(gameEvent, result);
     }
 }
