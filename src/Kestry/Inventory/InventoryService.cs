@@ -5,8 +5,10 @@ namespace Kestry.Inventory;
 
 public sealed class InventoryService : IInventoryService
 {
-    private readonly GenericKeyedCollection<string, ItemCollection> _collections = new(static collection => collection.ID, StringComparer.OrdinalIgnoreCase);
-    private readonly GenericKeyedCollection<string, IItemDefinition> _definitions = new(static definition => definition.ID!, StringComparer.OrdinalIgnoreCase);
+    private readonly GenericKeyedCollection<string, ItemCollection> _collections =
+        new(static collection => collection.ID, StringComparer.OrdinalIgnoreCase);
+    private readonly GenericKeyedCollection<string, IItemDefinition> _definitions =
+        new(static definition => definition.ID!, StringComparer.OrdinalIgnoreCase);
     private readonly InventoryConfiguration _configuration;
     private readonly IItemCatalogue? _catalogue;
 
@@ -78,7 +80,11 @@ public sealed class InventoryService : IInventoryService
         var exchange = _configuration.GetExchange(id);
         exchange?.IsOffered = CanGive(exchange);
         // Callers may ask for an item exchange that does not exist, so only warn if its name is probably misspelled.
-        if (exchange is null && Spelling.Hint(id, _configuration.Exchanges.Select(static existing => existing.ID!)) is { Length: > 0 } hint) Log.WarnOnce($"there is no exchange \"{id}\"{hint}");
+        if (exchange is null)
+        {
+            var hint = Spelling.Hint(id, _configuration.Exchanges.Select(static existing => existing.ID!));
+            if (hint.Length > 0) Log.WarnOnce($"there is no exchange \"{id}\"{hint}");
+        }
         return exchange;
     }
 
@@ -107,7 +113,11 @@ public sealed class InventoryService : IInventoryService
         foreach (var (id, count) in exchange.Loss ?? new Dictionary<string, int>()) Take(collection, id, count);
     }
 
-    private bool CanGive(IItemExchange exchange) => ItemsOf(new ItemPack { ID = exchange.ID, Items = exchange.Gain }, []).All(item => GetDefinition(item.Key) is not null);
+    private bool CanGive(IItemExchange exchange)
+    {
+        var gain = new ItemPack { ID = exchange.ID, Items = exchange.Gain };
+        return ItemsOf(gain, []).All(item => GetDefinition(item.Key) is not null);
+    }
 
     private void ForEachItem(ItemCollection collection, IItemPack pack, Action<ItemCollection, string, int> action)
     {
@@ -161,8 +171,11 @@ public sealed class InventoryService : IInventoryService
         ArgumentNullException.ThrowIfNull(id);
         if (_collections.TryGetValue(id, out var existing)) return existing;
         // Ignore upper and lower case, because the name of the file may differ from the ID.
-        var names = ItemCollection.StoredIds().Where(name => name.Equals(id, StringComparison.OrdinalIgnoreCase)).Prepend(id);
-        var collection = names.Select(ItemCollection.Load).FirstOrDefault(static stored => stored is not null) ?? new ItemCollection(id);
+        var names = ItemCollection.StoredIds()
+            .Where(name => name.Equals(id, StringComparison.OrdinalIgnoreCase))
+            .Prepend(id);
+        var stored = names.Select(ItemCollection.Load).FirstOrDefault(static loaded => loaded is not null);
+        var collection = stored ?? new ItemCollection(id);
         _collections.Add(collection);
         return collection;
     }

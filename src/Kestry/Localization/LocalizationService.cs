@@ -32,7 +32,12 @@ public sealed class LocalizationService : ILocalizationService
         _configuration.Updated += _ => Refresh(savePreferredLocale: false);
         _configuration.Load();
         WarnAboutUnusedFiles();
-        _fonts = new(from font in fonts where font is not null from locale in font.Locales where locale is not null select (locale, font));
+        _fonts = new(
+            from font in fonts
+            where font is not null
+            from locale in font.Locales
+            where locale is not null
+            select (locale, font));
         Bundle.LoadedChanged += () => _content = _locale is null ? null : LoadContent(_locale);
         if (CoreServices.Get<ICloudSaving>() is { } cloud)
             cloud.ReadComplete += () => Refresh(savePreferredLocale: true);
@@ -79,7 +84,8 @@ public sealed class LocalizationService : ILocalizationService
     private Locale? FindSupported(Locale locale) =>
         IsSupported(locale) ? locale : GetFallbacks(locale).FirstOrDefault(IsSupported);
 
-    private bool IsSupported(Locale locale) => SupportedLocales?.Any(supported => string.Equals(supported?.ID, locale.ID, StringComparison.OrdinalIgnoreCase)) == true;
+    private bool IsSupported(Locale locale) =>
+        SupportedLocales?.Any(other => string.Equals(other?.ID, locale.ID, StringComparison.OrdinalIgnoreCase)) == true;
 
     // ---- Fallbacks ----
 
@@ -89,7 +95,12 @@ public sealed class LocalizationService : ILocalizationService
         var fallbacks = new List<Locale> { locale };
 
         var visited = new HashSet<string> { locale.ID };
-        for (var id = locale.ID; _configuration.LocaleFallbacks.TryGetValue(id, out var next) && next.Length > 0 && visited.Add(next); id = next) Add(Locale.Parse(next));
+        var id = locale.ID;
+        while (_configuration.LocaleFallbacks.TryGetValue(id, out var next) && next.Length > 0 && visited.Add(next))
+        {
+            Add(Locale.Parse(next));
+            id = next;
+        }
 
         if (locale.Script != default) Add(new Locale(locale.Language, script: locale.Script));
         if (locale.Region != default) Add(new Locale(locale.Language, locale.Region));
@@ -117,8 +128,11 @@ public sealed class LocalizationService : ILocalizationService
         return text;
     }
 
-    public IReadOnlyDictionary<string, string>? LoadSystemTexts() =>
-        ((SystemLocale is { } system ? FindSupported(system) : null) ?? DefaultLocale) is { } locale && locale.ID != _locale?.ID ? LoadContent(locale) : null;
+    public IReadOnlyDictionary<string, string>? LoadSystemTexts()
+    {
+        var locale = (SystemLocale is { } system ? FindSupported(system) : null) ?? DefaultLocale;
+        return locale is not null && locale.ID != _locale?.ID ? LoadContent(locale) : null;
+    }
 
     public string? FormatCurrency(Locale locale, decimal value) => _interop.FormatCurrency(locale, value);
 
@@ -144,11 +158,17 @@ public sealed class LocalizationService : ILocalizationService
 
     private void WarnAboutUnusedFiles()
     {
-        string[] languages = [.. SupportedLocales?.OfType<Locale>().SelectMany(GetFallbacks).Select(static locale => locale.ID).Distinct() ?? []];
+        var supported = SupportedLocales?.OfType<Locale>() ?? [];
+        string[] languages = [.. supported.SelectMany(GetFallbacks).Select(static locale => locale.ID).Distinct()];
         var usedPaths = languages.Select(static id => $"Configs/Localization/{id}/{StringTableName}").ToHashSet();
-        var unused = Files.All.Where(file => file.Kind == ".json" && file.Path.EndsWith("/" + StringTableName, StringComparison.Ordinal) && !usedPaths.Contains(file.Path) && !file.IsShared);
-        foreach (var file in unused.DistinctBy(static file => file.Path))
+        foreach (var file in Files.All.Where(IsUnused).DistinctBy(static file => file.Path))
             Log.WarnOnce($"{file} is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are {string.Join(", ", languages)}");
+
+        bool IsUnused(ContentFile file)
+        {
+            if (file.Kind != ".json" || file.IsShared || usedPaths.Contains(file.Path)) return false;
+            return file.Path.EndsWith("/" + StringTableName, StringComparison.Ordinal);
+        }
     }
 
     /// <summary>
@@ -158,7 +178,9 @@ public sealed class LocalizationService : ILocalizationService
     private static void WarnAboutMisspeltKeys(
         Locale locale, Dictionary<string, string> own, Dictionary<string, string> others)
     {
-        if (others.Count == 0 || own.Keys.Where(key => !others.ContainsKey(key)).ToArray() is not { Length: > 0 } unique) return;
+        if (others.Count == 0) return;
+        string[] unique = [.. own.Keys.Where(key => !others.ContainsKey(key))];
+        if (unique.Length == 0) return;
         string[] missing = [.. others.Keys.Where(key => !own.ContainsKey(key))];
         foreach (var key in unique)
             if (Spelling.Hint(key, missing) is { Length: > 0 } hint)
@@ -173,7 +195,11 @@ public sealed class LocalizationService : ILocalizationService
         // Saves time, because this method is called for each text of a view.
         if (_fonts.IsEmpty) return null;
         foreach (var fallback in GetFallbacks(locale))
-            if (_fonts[fallback] is { } localized && (localized.ReplacedFonts.Count == 0 || font is not null && localized.ReplacedFonts.Contains(font))) return localized;
+            if (_fonts[fallback] is { } localized && Replaces(localized))
+                return localized;
         return null;
+
+        bool Replaces(LocalizedFont localized) =>
+            localized.ReplacedFonts.Count == 0 || font is not null && localized.ReplacedFonts.Contains(font);
     }
 }

@@ -55,7 +55,8 @@ internal sealed class RoundTripCheck
     private string? FindLoss(object? saved, object? read)
     {
         // An empty collection is accepted in place of null.
-        if (saved == read || saved is null && read is IEnumerable elements && !elements.Cast<object?>().Any()) return null;
+        if (saved == read) return null;
+        if (saved is null && read is IEnumerable elements && !elements.Cast<object?>().Any()) return null;
         if (saved is null || read is null || !IsStoredTypeOf(read, saved.GetType())) return Describe(saved, read);
         if (IsSimple(saved)) return IsEqual(saved, read) ? null : Describe(saved, read);
         if (_compared.TryGetValue(saved, out var known) && known.Read == read) return known.Loss;
@@ -81,7 +82,8 @@ internal sealed class RoundTripCheck
     private static bool IsSimple(object value)
     {
         var type = value.GetType();
-        return type.IsEnum || value is string || RecordTypes.IsSystem(type) && !type.IsGenericType && value is not IEnumerable;
+        if (type.IsEnum || value is string) return true;
+        return RecordTypes.IsSystem(type) && !type.IsGenericType && value is not IEnumerable;
     }
 
     private static bool IsEqual(object saved, object read) => saved switch
@@ -108,7 +110,10 @@ internal sealed class RoundTripCheck
 
     private string? FindLossInRecord(object saved, object read)
     {
-        if (Array.TrueForAll(FieldsOf(saved.GetType()), field => FindLoss(field.GetValue(saved), field.GetValue(read)) is null)) return null;
+        bool areFieldsEqual = Array.TrueForAll(
+            FieldsOf(saved.GetType()),
+            field => FindLoss(field.GetValue(saved), field.GetValue(read)) is null);
+        if (areFieldsEqual) return null;
         var members = RecordContracts.Instance.MembersOf(saved.GetType());
         foreach (var member in members)
             if (FindLoss(ValueOf(member, saved), ValueOf(member, read)) is { } loss)
@@ -120,7 +125,9 @@ internal sealed class RoundTripCheck
 
     /// <summary>Omits event handlers and callbacks, because they are not saved.</summary>
     private static FieldInfo[] FieldsOf(Type type) =>
-        s_fields.GetOrAdd(type, static type => [.. RecordTypes.FieldsOf(type).Where(static field => !field.FieldType.IsSubclassOf(typeof(Delegate)))]);
+        s_fields.GetOrAdd(type, static type => [.. RecordTypes.FieldsOf(type).Where(IsSaved)]);
+
+    private static bool IsSaved(FieldInfo field) => !field.FieldType.IsSubclassOf(typeof(Delegate));
 
     /// <summary>
     /// Returns the value of a member. Returns null if its getter throws, for example because it computes the maximum of
@@ -141,8 +148,12 @@ internal sealed class RoundTripCheck
     // ---- Collections ----
 
     /// <summary>False for a type that implements IEnumerable, but is serialized by its members.</summary>
-    private static bool IsCollection(object value) =>
-        value is IEnumerable && (RecordTypes.IsSystem(value.GetType()) || RecordContracts.Instance.ResolveContract(value.GetType()) is not JsonObjectContract);
+    private static bool IsCollection(object value)
+    {
+        if (value is not IEnumerable) return false;
+        var type = value.GetType();
+        return RecordTypes.IsSystem(type) || RecordContracts.Instance.ResolveContract(type) is not JsonObjectContract;
+    }
 
     private string? FindLossInCollection(object saved, object read)
     {
@@ -153,11 +164,17 @@ internal sealed class RoundTripCheck
         return FindLossInList([.. ((IEnumerable)saved).Cast<object?>()], [.. ((IEnumerable)read).Cast<object?>()]);
     }
 
-    private static JsonProperty? FindAdditionalMember(Type collection) =>
-        RecordTypes.IsSystem(collection) ? null : RecordContracts.Instance.MembersOf(collection).FirstOrDefault(static member => member.Writable);
+    private static JsonProperty? FindAdditionalMember(Type collection)
+    {
+        if (RecordTypes.IsSystem(collection)) return null;
+        return RecordContracts.Instance.MembersOf(collection).FirstOrDefault(static member => member.Writable);
+    }
 
-    private static bool IgnoresCase(object collection) =>
-        collection.GetType().GetProperty("Comparer")?.GetValue(collection) is IEqualityComparer<string> comparer && comparer.Equals("a", "A");
+    private static bool IgnoresCase(object collection)
+    {
+        var comparer = collection.GetType().GetProperty("Comparer")?.GetValue(collection);
+        return comparer is IEqualityComparer<string> ofTexts && ofTexts.Equals("a", "A");
+    }
 
     private string? FindLossInDictionary(IDictionary saved, IDictionary read)
     {

@@ -73,7 +73,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         base.Initialize();
         if (_cameras.Count == 0 && Camera.Main is { } main) AddCamera(main);
         TapSeries.FindInWorld = FindTapTarget;
-        Input.ReactsInWorld = position => IsHandlingTouches && FindFirst(position) is { } first && _sceneObjectTouchHandlerMap[first].Priority < TouchPriority.Low;
+        Input.ReactsInWorld = position => IsHandlingTouches
+            && FindFirst(position) is { } first
+            && _sceneObjectTouchHandlerMap[first].Priority < TouchPriority.Low;
     }
 
     public override void Clear()
@@ -235,7 +237,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         for (int i = 0; i < Math.Min(Input.TouchCount, MaxTouchesCount); i++)
         {
             var touch = Input.GetTouch(i);
-            var phase = touch.Phase == TouchPhase.Began && !IsInViewport(touch.Position) ? TouchPhase.Canceled : touch.Phase;
+            bool beganOutside = touch.Phase == TouchPhase.Began && !IsInViewport(touch.Position);
+            var phase = beganOutside ? TouchPhase.Canceled : touch.Phase;
             Handle(new(touch.Id, touch.Position, touch.Delta, touch.DeltaTime, touch.TapCount, phase), modifier);
         }
         if (Input.TouchCount == 0 || _isMouseDown || Input.MousePressed(_defaultMouseId)) HandleMouse(modifier);
@@ -247,8 +250,11 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         var position = Input.MousePosition;
         var phase = UpdateMousePhase(position);
         double now = Clock.UnscaledTime;
-        var mouse = new TouchEvent(_defaultMouseId, position, position - _previousMousePosition, (float)(now - _previousTouchTimestamp), 1, phase);
-        (_previousMousePosition, _previousTouchTimestamp) = (position, now);
+        var movement = position - _previousMousePosition;
+        float seconds = (float)(now - _previousTouchTimestamp);
+        var mouse = new TouchEvent(_defaultMouseId, position, movement, seconds, 1, phase);
+        _previousMousePosition = position;
+        _previousTouchTimestamp = now;
         Handle(mouse, modifier);
     }
 
@@ -268,7 +274,11 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             return _isMouseDown ? TouchPhase.Began : TouchPhase.Canceled;
         }
         if (!_isMouseDown) return TouchPhase.Canceled;
-        if (Input.MouseHeld(_defaultMouseId)) return Vector2.DistanceSquared(position, _previousMousePosition) < StillDistanceSquared ? TouchPhase.Stationary : TouchPhase.Moved;
+        if (Input.MouseHeld(_defaultMouseId))
+        {
+            bool isStill = Vector2.DistanceSquared(position, _previousMousePosition) < StillDistanceSquared;
+            return isStill ? TouchPhase.Stationary : TouchPhase.Moved;
+        }
         _isMouseDown = false;
         // Cancelled if the window lost focus during the click.
         return _wasFocusedOnPress && !App.IsFocused ? TouchPhase.Canceled : TouchPhase.Ended;
@@ -333,8 +343,10 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));
         for (int i = 0; i < hits.Count; i++)
         {
-            if (hits[i].ColliderTransform is not { } target || target == null || !_sceneObjectTouchHandlerMap.TryGetValue(target.Object, out var handler) || handler.Priority < maxPriority) continue;
-            if (_allowedTouchHandlers.Count > 0 && !_allowedTouchHandlers.Contains(handler) || handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
+            if (hits[i].ColliderTransform is not { } target || target == null) continue;
+            if (!_sceneObjectTouchHandlerMap.TryGetValue(target.Object, out var handler)) continue;
+            if (handler.Priority < maxPriority || handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
+            if (_allowedTouchHandlers.Count > 0 && !_allowedTouchHandlers.Contains(handler)) continue;
             handler.EventCamera = hits[i].Camera;
             if (!Accepts(handler, touch)) continue;
             if (!IsHandlingTouches || !handler.IsEnabled)
@@ -461,7 +473,11 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private void WarnAboutMissingColliders()
     {
         foreach (var handler in _newTouchHandlers)
-            if (handler.Owner is { } owner && owner != null && owner.Get<Collider>() is null && owner.Get<Collider2D>() is null) Log.WarnOnce($"{owner.Name}: add a collider to this object, or it receives no touches");
+        {
+            if (handler.Owner is not { } owner || owner == null) continue;
+            if (owner.Get<Collider>() is null && owner.Get<Collider2D>() is null)
+                Log.WarnOnce($"{owner.Name}: add a collider to this object, or it receives no touches");
+        }
         _newTouchHandlers.Clear();
     }
 
@@ -477,11 +493,16 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (camera == null || !camera.Object.ActiveInHierarchy) continue;
             if (camera.Target == null)
             {
-                if (!camera.PixelRect.Contains(touch.Position) || camera.CoveringCameraAt(touch.Position) is { } cover && _cameras.Contains(cover)) continue;
+                if (!camera.PixelRect.Contains(touch.Position)) continue;
+                if (camera.CoveringCameraAt(touch.Position) is { } cover && _cameras.Contains(cover)) continue;
                 AddHits3D(found, touch.FingerId, camera.ScreenRay(touch.Position), camera.CullingMask, camera);
                 AddHits2D(found, touch.FingerId, camera, touch.Position);
             }
-            else if (camera.Orthographic) AddHits3D(found, touch.FingerId, GetRenderTargetRay(camera, touch.Position), Physics.DefaultMask, null);
+            else if (camera.Orthographic)
+            {
+                var ray = GetRenderTargetRay(camera, touch.Position);
+                AddHits3D(found, touch.FingerId, ray, Physics.DefaultMask, null);
+            }
         }
         found.Sort();
         return found;
@@ -509,10 +530,13 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         var found = FindHits(touch);
         if (EventSystem.Current is { } system) system.RaycastAll(new(system) { Position = touch.Position }, _uiHits);
-        found.RemoveAll(hit => _uiHits.Exists(element => element.Covers(hit.ColliderTransform.Object, hit.Camera, hit.Distance)));
+        found.RemoveAll(IsCovered);
         topUI = _uiHits is [{ Object: { } top }, ..] ? top : null;
         _uiHits.Clear();                                     // the list must not keep a closed view in memory
         return found;
+
+        bool IsCovered(TouchHit hit) =>
+            _uiHits.Exists(element => element.Covers(hit.ColliderTransform.Object, hit.Camera, hit.Distance));
     }
 
     /// <param name="camera">
@@ -529,15 +553,22 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             count = Physics.RaycastAll(ray, _hits, mask: mask);
         }
         for (int i = 0; i < count; i++)
-            if (_sceneObjectTouchHandlerMap.TryGetValue(_hits[i].Collider.Object, out var handler) && sight?.IsCutAwayAt(_hits[i]) != true) found.Add(new(_hits[i].Transform, _hits[i].Distance, touchId, handler.Priority, camera));
+        {
+            if (!_sceneObjectTouchHandlerMap.TryGetValue(_hits[i].Collider.Object, out var handler)) continue;
+            if (sight?.IsCutAwayAt(_hits[i]) == true) continue;
+            found.Add(new(_hits[i].Transform, _hits[i].Distance, touchId, handler.Priority, camera));
+        }
     }
 
     private void AddHits2D(List<TouchHit> found, int touchId, Camera camera, Vector2 position)
     {
         Physics2D.OverlapPoint(camera.ScreenToWorld(new(position, 0)).XY(), _overlaps2D, camera.CullingMask);
         foreach (var collider in _overlaps2D)
-            if (_sceneObjectTouchHandlerMap.TryGetValue(collider.Object, out var handler))
-                found.Add(new(collider.Transform, collider.Transform.Position.Z - camera.Transform.Position.Z, touchId, handler.Priority, camera));
+        {
+            if (!_sceneObjectTouchHandlerMap.TryGetValue(collider.Object, out var handler)) continue;
+            float distance = collider.Transform.Position.Z - camera.Transform.Position.Z;
+            found.Add(new(collider.Transform, distance, touchId, handler.Priority, camera));
+        }
     }
 
     /// <summary>Returns the ray of a camera that draws into a texture.</summary>
@@ -546,6 +577,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         var screenSize = Display.Main.RenderingSize;
         var offset = (position / screenSize - new Vector2(0.5f)) * 2 * camera.OrthographicSize;
-        return new(camera.Transform.ToWorld(new(offset.X * screenSize.X / screenSize.Y, offset.Y, 0)), camera.Transform.Forward);
+        var origin = camera.Transform.ToWorld(new(offset.X * screenSize.X / screenSize.Y, offset.Y, 0));
+        return new(origin, camera.Transform.Forward);
     }
 }

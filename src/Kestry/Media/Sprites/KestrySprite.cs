@@ -73,7 +73,12 @@ public class KestrySprite : Component
 
     public int SpriteId
     {
-        get => _atlasData == null ? -1 : Math.Min(Math.Max(0, _atlasData.Sprites.IndexOf(_currentSprite)), _atlasData.SpriteCount - 1);
+        get
+        {
+            if (_atlasData == null) return -1;
+            int id = Math.Max(0, _atlasData.Sprites.IndexOf(_currentSprite));
+            return Math.Min(id, _atlasData.SpriteCount - 1);
+        }
         set
         {
             if (_atlasData != null && value >= 0 && value < _atlasData.SpriteCount)
@@ -198,7 +203,8 @@ public class KestrySprite : Component
     /// <remarks>Replaces this index with the name of the sprite.</remarks>
     public virtual void OnBeforeSerialize()
     {
-        if (_spriteId < 0 || _atlasData == null || _atlasData.CreatedVersion.Length == 0 || _spriteId >= _atlasData.SpriteCount) return;
+        if (_atlasData == null || _atlasData.CreatedVersion.Length == 0) return;
+        if (_spriteId < 0 || _spriteId >= _atlasData.SpriteCount) return;
         _currentSprite = _atlasData.GetSpriteDataByIndex(_spriteId).Name;
         _spriteId = -1;
     }
@@ -243,8 +249,12 @@ public class KestrySprite : Component
     /// <remarks>Determines which resolution of an atlas is used.</remarks>
     public static float ScreenScale
     {
-        get => s_customScreenScale > 0 ? s_customScreenScale
-            : Device.Model.Contains("iPhone4", StringComparison.OrdinalIgnoreCase) ? DefaultScreenScale : Display.Main.Dpi / DefaultDpi;
+        get
+        {
+            if (s_customScreenScale > 0) return s_customScreenScale;
+            if (Device.Model.Contains("iPhone4", StringComparison.OrdinalIgnoreCase)) return DefaultScreenScale;
+            return Display.Main.Dpi / DefaultDpi;
+        }
         set
         {
             if (value <= 0 || value == s_customScreenScale) return;
@@ -272,9 +282,13 @@ public class KestrySprite : Component
     }
 
     /// <summary>Whether the current sprite exists in this resolution, including its material.</summary>
-    public bool AtlasDataExists(AtlasDataResolution? resolution) =>
-        resolution is not null && resolution.SpriteDataList.KestrySpriteDictionaryData.TryGetValue(_currentSprite, out var data)
-        && data.Material.Length > 0 && DoesMaterialExsitForResolution(data.Material);
+    public bool AtlasDataExists(AtlasDataResolution? resolution)
+    {
+        if (resolution is null) return false;
+        var sprites = resolution.SpriteDataList.KestrySpriteDictionaryData;
+        if (!sprites.TryGetValue(_currentSprite, out var data)) return false;
+        return data.Material.Length > 0 && DoesMaterialExsitForResolution(data.Material);
+    }
 
     public bool DoesMaterialExsitForResolution(string path) =>
         SourceBundle is { } bundle ? bundle.Contains(path) : Resources.Exists(path);
@@ -321,22 +335,27 @@ public class KestrySprite : Component
 
     protected virtual void UpdateMaterial()
     {
-        if (GetMaterial(CurrentSpriteData!.Material) is not { } atlasMaterial || ReferenceEquals(MeshRenderer.SharedMaterial, atlasMaterial)) return;
+        if (GetMaterial(CurrentSpriteData!.Material) is not { } atlasMaterial) return;
+        if (ReferenceEquals(MeshRenderer.SharedMaterial, atlasMaterial)) return;
         if (UsingOriginalMaterial || MeshRenderer.SharedMaterial is not { } custom)
             MeshRenderer.SharedMaterial = atlasMaterial;
         // Material, unlike SharedMaterial, is this renderer's own copy, so other renderers keep their texture.
-        else if (custom.MainTexture != atlasMaterial.MainTexture) MeshRenderer.Material!.MainTexture = atlasMaterial.MainTexture;
+        else if (custom.MainTexture != atlasMaterial.MainTexture)
+            MeshRenderer.Material!.MainTexture = atlasMaterial.MainTexture;
     }
 
     /// <summary>Returns false if other code has set a custom material.</summary>
     protected virtual bool IsCurrentMaterialOriginal()
     {
-        if (_atlasData == null || MeshRenderer.SharedMaterial is not { } currentMaterial || ReferenceEquals(currentMaterial, CurrentMaterial)) return true;
+        if (_atlasData == null || MeshRenderer.SharedMaterial is not { } currentMaterial) return true;
+        if (ReferenceEquals(currentMaterial, CurrentMaterial) || IsMaterialOf(CurrentSpriteData)) return true;
         // A content file may have set the renderer's material to that of the default resolution. This is not a custom
         // material, either.
-        return IsMaterialOf(CurrentSpriteData) || IsMaterialOf(GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite));
+        var defaultSprites = GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData;
+        return IsMaterialOf(defaultSprites?.GetValueOrDefault(_currentSprite));
 
-        bool IsMaterialOf(SpriteData? data) => data is not null && ReferenceEquals(currentMaterial, GetMaterial(data.Material));
+        bool IsMaterialOf(SpriteData? data) =>
+            data is not null && ReferenceEquals(currentMaterial, GetMaterial(data.Material));
     }
 
     public Material? GetMaterial(string path)

@@ -23,20 +23,32 @@ internal static class FlowXml
     public static string RequiredText(this XElement element, string attribute) =>
         element.Text(attribute) ?? throw new FormatException($"{element} has no \"{attribute}\"");
 
-    public static bool Flag(this XElement element, string attribute, bool defaultValue) =>
-        element.Text(attribute) is { } text ? bool.TryParse(text, out bool flag) ? flag : throw InvalidValue(element, attribute, text) : defaultValue;
-
-    public static float Number(this XElement element, string attribute, float defaultValue) =>
-        element.Text(attribute) is { } text ? TryNumber(text, out float number) ? number : throw InvalidValue(element, attribute, text) : defaultValue;
-
-    public static object? Value(this XElement parameter) => parameter.Text("type") switch
+    public static bool Flag(this XElement element, string attribute, bool defaultValue)
     {
-        "string" => parameter.Value,
-        "bool" => bool.TryParse(parameter.Value, out bool flag) ? flag : throw InvalidValue(parameter, "bool", parameter.Value),
-        "float" => TryNumber(parameter.Value, out float number) ? number : throw InvalidValue(parameter, "float", parameter.Value),
-        "int" => int.TryParse(parameter.Value, NumberStyles.Integer, CultureInfo.InvariantCulture, out int whole) ? whole : throw InvalidValue(parameter, "int", parameter.Value),
-        _ => IgnoreUntypedValue(parameter)
-    };
+        if (element.Text(attribute) is not { } text) return defaultValue;
+        return bool.TryParse(text, out bool flag) ? flag : throw InvalidValue(element, attribute, text);
+    }
+
+    public static float Number(this XElement element, string attribute, float defaultValue)
+    {
+        if (element.Text(attribute) is not { } text) return defaultValue;
+        return TryNumber(text, out float number) ? number : throw InvalidValue(element, attribute, text);
+    }
+
+    public static object? Value(this XElement parameter)
+    {
+        var text = parameter.Value;
+        var type = parameter.Text("type");
+        return type switch
+        {
+            "string" => text,
+            "bool" when bool.TryParse(text, out bool flag) => flag,
+            "float" when TryNumber(text, out float number) => number,
+            "int" when int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int whole) => whole,
+            "bool" or "float" or "int" => throw InvalidValue(parameter, type, text),
+            _ => IgnoreUntypedValue(parameter)
+        };
+    }
 
     private static object? IgnoreUntypedValue(XElement parameter)
     {
@@ -47,8 +59,11 @@ internal static class FlowXml
 
     /// <summary>Accepts a comma only if it separates thousands, as in "1,500".</summary>
     /// <remarks>Otherwise, the mistake "1,5" would be read as fifteen.</remarks>
-    private static bool TryNumber(string text, out float number) =>
-        float.TryParse(text, NumberStyles.Float | NumberStyles.AllowThousands, CultureInfo.InvariantCulture, out number) && HasValidThousands(text.Trim());
+    private static bool TryNumber(string text, out float number)
+    {
+        const NumberStyles Styles = NumberStyles.Float | NumberStyles.AllowThousands;
+        return float.TryParse(text, Styles, CultureInfo.InvariantCulture, out number) && HasValidThousands(text.Trim());
+    }
 
     private static bool HasValidThousands(string text)
     {
@@ -63,7 +78,11 @@ internal static class FlowXml
     // ---- Unread attributes and elements ----
 
     /// <summary>Returns the file and the element's name and key, for log messages.</summary>
-    public static string Describe(this XElement element) => $"{element.Document?.Root!.Annotation<ContentFile>()}: {element.Name} {element.Attribute("key")?.Value}".TrimEnd();
+    public static string Describe(this XElement element)
+    {
+        var file = element.Document?.Root!.Annotation<ContentFile>();
+        return $"{file}: {element.Name} {element.Attribute("key")?.Value}".TrimEnd();
+    }
 
     /// <summary>
     /// Warns about names that were never read, because they are probably misspelled. Call this when the whole flow
@@ -97,7 +116,9 @@ internal static class FlowXml
     }
 
     private static IEnumerable<string> PresentNames(this XElement element) =>
-        element.Attributes().Select(static attribute => attribute.Name.LocalName).Concat(element.Elements().Select(static child => Tag(child.Name.LocalName)));
+        element.Attributes()
+            .Select(static attribute => attribute.Name.LocalName)
+            .Concat(element.Elements().Select(static child => Tag(child.Name.LocalName)));
 
     private static string Tag(string kind) => $"<{kind}>";
 }

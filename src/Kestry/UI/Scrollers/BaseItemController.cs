@@ -95,7 +95,11 @@ public class BaseItemController : SubjectObserver
 
     public SceneObject? ItemContainersParent
     {
-        get => _itemContainersParent == null ? _itemContainersParent = Objects.New("ItemContainer", Transform) : _itemContainersParent;
+        get
+        {
+            if (_itemContainersParent == null) _itemContainersParent = Objects.New("ItemContainer", Transform);
+            return _itemContainersParent;
+        }
         set => _itemContainersParent = value;
     }
 
@@ -159,7 +163,8 @@ public class BaseItemController : SubjectObserver
     {
         Initialize(false);
         if (SelectedIndex == -1) FindSelectedComponent();
-        return HasItems && SelectedIndex >= 0 && SelectedIndex < _scrollData!.ComponentList.Count ? _scrollData.ComponentList[SelectedIndex] : null;
+        bool isValid = HasItems && SelectedIndex >= 0 && SelectedIndex < _scrollData!.ComponentList.Count;
+        return isValid ? _scrollData!.ComponentList[SelectedIndex] : null;
     }
 
     public virtual void FindSelectedComponent() => SelectedIndex = 0;
@@ -220,8 +225,11 @@ public class BaseItemController : SubjectObserver
     {
         if (dataItem == null || _scrollData == null) return;
         // Hide the previous item, unless another container already shows it.
-        if (currentItemContainer.ScrollDataItem is { ToBeDisplayed: { } shown } old && old != null && shown != null && shown.Transform.Parent == old.Transform)
-            _scrollData.SetComponentVisible(old, false);
+        if (currentItemContainer.ScrollDataItem is { ToBeDisplayed: { } shown } old && old != null)
+        {
+            bool isReturned = shown != null && shown.Transform.Parent == old.Transform;
+            if (isReturned) _scrollData.SetComponentVisible(old, false);
+        }
         if (dataItem.ToBeDisplayed == null) return;
         dataItem.ToBeDisplayed.Transform.SetParent(itemObj.Transform);
         dataItem.ToBeDisplayed.Transform.LocalPosition = Vector3.Zero;
@@ -233,8 +241,11 @@ public class BaseItemController : SubjectObserver
         if (container == null) return;
         (container.ScrollDataItem, container.Item) = (item, item?.ToBeDisplayed);
         if (item == null) return;
-        (container.ItemID, container.DetectButtons) = (item.ItemID, DetectButtonsInItemContainer);
-        (container.SfxTouchBegin, container.SfxTouchEnded, container.SfxTap) = (item.SfxTouchBegin, item.SfxTouchEnded, item.SfxTap);
+        container.ItemID = item.ItemID;
+        container.DetectButtons = DetectButtonsInItemContainer;
+        container.SfxTouchBegin = item.SfxTouchBegin;
+        container.SfxTouchEnded = item.SfxTouchEnded;
+        container.SfxTap = item.SfxTap;
     }
 
     protected virtual void RemoveScrollDataItem(ItemContainer? container)
@@ -288,7 +299,8 @@ public class BaseItemController : SubjectObserver
     {
         if (_scrollData == null) return;
         _scrollData.ComponentList.RemoveAll(static item => item == null);      // a destroyed item is equal to null
-        int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, Math.Max(NbItemContainer, CountVisibleItems()));
+        int items = _scrollData.ComponentList.Count;
+        int wanted = Math.Min(items, Math.Max(NbItemContainer, CountVisibleItems()));
         // If there are too many or too few containers for the items, this call only corrects their number, and ignores
         // the requested count.
         if (items < ItemContainers.Count) ReduceContainerSize(items);
@@ -362,9 +374,11 @@ public class BaseItemController : SubjectObserver
         ref Vector3 colliderCenter)
     {
         var size = colliderSize;
-        if (dataItem != null && dataItem.ItemCollider is { } collider && collider != null && BoundsOf(collider) is { Size: var boundsSize } bounds && boundsSize != Vector3.Zero)
+        var collider = dataItem == null ? null : dataItem.ItemCollider;
+        var bounds = collider == null ? default : BoundsOf(collider);
+        if (collider != null && bounds.Size != Vector3.Zero)
         {
-            size = ApplyFixedSize(boundsSize with { Z = size.Z });
+            size = ApplyFixedSize(bounds.Size with { Z = size.Z });
             colliderCenter = collider is BoxCollider box ? box.Center : bounds.Center - collider.Transform.Position;
         }
         else if (toBeDisplayed != null && toBeDisplayed.TryGet(out BoxCollider? box))
@@ -383,14 +397,22 @@ public class BaseItemController : SubjectObserver
         colliderSize = dataItem is { ShowInTray: false } ? new(0, 0, colliderSize.Z) : size;
     }
 
-    private Vector3 ApplyFixedSize(Vector3 size) => new(FixedColliderSize.X > 0 ? FixedColliderSize.X : size.X, FixedColliderSize.Y > 0 ? FixedColliderSize.Y : size.Y, size.Z);
+    private Vector3 ApplyFixedSize(Vector3 size)
+    {
+        if (FixedColliderSize.X > 0) size.X = FixedColliderSize.X;
+        if (FixedColliderSize.Y > 0) size.Y = FixedColliderSize.Y;
+        return size;
+    }
 
     /// <summary>
     /// Returns the bounds of a collider. If its object is inactive, the result is correct for a box, but empty for any
     /// other shape.
     /// </summary>
-    private static Box BoundsOf(Collider collider) =>
-        collider is BoxCollider box ? new Box(box.Center, Vector3.Abs(box.Size)).Transformed(box.Transform.LocalToWorld) : collider.Bounds;
+    private static Box BoundsOf(Collider collider)
+    {
+        if (collider is not BoxCollider box) return collider.Bounds;
+        return new Box(box.Center, Vector3.Abs(box.Size)).Transformed(box.Transform.LocalToWorld);
+    }
 
     // ---- Touches ----
 

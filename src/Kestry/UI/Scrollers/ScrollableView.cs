@@ -55,7 +55,8 @@ public class ScrollableView : Subject, ITouchable
 
     protected override void OnStart()
     {
-        TouchableComponent = new TouchableComponent(this, swallowsTouches: false) { TouchHandler = { HandleMultipleTouch = HandleMultiTouches } };
+        TouchableComponent = new TouchableComponent(this, swallowsTouches: false);
+        TouchableComponent.TouchHandler.HandleMultipleTouch = HandleMultiTouches;
         TouchableComponent.RegisterTouchComponent(TouchPriority);
         CameraManager.OnOrthograpicCameraSizeChanged += RefitToScreen;
         _boxCollider = Get<BoxCollider>();
@@ -74,10 +75,14 @@ public class ScrollableView : Subject, ITouchable
     protected override void Update()
     {
         if (_fling.IsGliding) MoveWithDelta(_fling.Glide());
-        var (content, position, size, center) = (_content, _lastPosition, _scrollingObjectHalfSize, _scrollingObjectBoundCenter);
+        var content = _content;
+        var size = _scrollingObjectHalfSize;
+        var center = _scrollingObjectBoundCenter;
         Measure();
-        if (content == _content && IsSame(Transform.Position, position) && IsSame(size, _scrollingObjectHalfSize) && IsSame(center, _scrollingObjectBoundCenter)) return;
-        Refit();
+        bool isSameContent = content == _content
+            && IsSame(size, _scrollingObjectHalfSize)
+            && IsSame(center, _scrollingObjectBoundCenter);
+        if (!isSameContent || !IsSame(_lastPosition, Transform.Position)) Refit();
 
         static bool IsSame(Vector3 before, Vector3 now) => Vector3.DistanceSquared(before, now) < MinChangeSquared;
     }
@@ -101,9 +106,13 @@ public class ScrollableView : Subject, ITouchable
         _lastPosition = Transform.Position;
         if (_boxCollider == null) return;
         UpdateBoundingBox();
-        if (ScrollingObject != null)
-            UpdateClipingShader(ScrollingObject.Transform, GetScrollViewTopOrLeft(), GetScrollViewBottomOrRight(),
-                Shader.Find(IsVertical ? VerticalClipShader : HorizontalClipShader), Shader.Find(IsVertical ? VerticalTextClipShader : HoriontalTextClipShader));
+        if (ScrollingObject == null) return;
+        UpdateClipingShader(
+            ScrollingObject.Transform,
+            GetScrollViewTopOrLeft(),
+            GetScrollViewBottomOrRight(),
+            Shader.Find(IsVertical ? VerticalClipShader : HorizontalClipShader),
+            Shader.Find(IsVertical ? VerticalTextClipShader : HoriontalTextClipShader));
     }
 
     public virtual void UpdateBoundingBox()
@@ -118,7 +127,8 @@ public class ScrollableView : Subject, ITouchable
         if (_content == null || _content.Object != ScrollingObject) _content = ScrollingObject.Get<Collider>();
         if (_content == null) return;
         var bounds = _content.Bounds;
-        (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.VisualPosition);
+        _scrollingObjectHalfSize = bounds.Extents;
+        _scrollingObjectBoundCenter = bounds.Center - ScrollingObject.Transform.VisualPosition;
     }
 
     /// <summary>Reduces the box collider to the part that is on the screen.</summary>
@@ -129,10 +139,15 @@ public class ScrollableView : Subject, ITouchable
         if (_boxCollider == null || edge == 0) return;
         var axis = Axis;
         float half = axis.LengthOf(_boxCollider.Size) / 2;
-        float position = axis.Along(Transform.Position - (ParentRoot == null ? Vector3.Zero : ParentRoot.Position)), center = position + axis.Along(_boxCollider.Center);
-        float end = center - half - _clippedAfter, beginning = center + half + _clippedBefore;
-        float visibleEnd = Math.Clamp(-edge, end, beginning), visibleBeginning = Math.Clamp(edge, end, beginning);
-        (_clippedAfter, _clippedBefore) = (visibleEnd - end, beginning - visibleBeginning);
+        var root = ParentRoot == null ? Vector3.Zero : ParentRoot.Position;
+        float position = axis.Along(Transform.Position - root);
+        float center = position + axis.Along(_boxCollider.Center);
+        float end = center - half - _clippedAfter;
+        float beginning = center + half + _clippedBefore;
+        float visibleEnd = Math.Clamp(-edge, end, beginning);
+        float visibleBeginning = Math.Clamp(edge, end, beginning);
+        _clippedAfter = visibleEnd - end;
+        _clippedBefore = beginning - visibleBeginning;
         _boxCollider.Size = axis.Resize(_boxCollider.Size, visibleBeginning - visibleEnd);
         _boxCollider.Center = axis.MoveTo(_boxCollider.Center, (visibleBeginning + visibleEnd) / 2 - position);
     }
@@ -163,10 +178,19 @@ public class ScrollableView : Subject, ITouchable
     public float GetScrollingObjectBottomOrRight() => ContentEdge(-1) * Axis.Sign;
 
     /// <param name="side">1 for the beginning, which is the top or left edge; -1 for the end.</param>
-    private float WindowEdge(int side) => _boxCollider == null ? 0 : Axis.Along(_boxCollider.Bounds.Center) + side * Axis.LengthOf(_boxCollider.Bounds.Extents);
+    private float WindowEdge(int side)
+    {
+        if (_boxCollider == null) return 0;
+        var bounds = _boxCollider.Bounds;
+        return Axis.Along(bounds.Center) + side * Axis.LengthOf(bounds.Extents);
+    }
 
-    private float ContentEdge(int side) =>
-        ScrollingObject == null ? 0 : Axis.Along(ScrollingObject.Transform.Position + _scrollingObjectBoundCenter) + side * Axis.LengthOf(_scrollingObjectHalfSize);
+    private float ContentEdge(int side)
+    {
+        if (ScrollingObject == null) return 0;
+        var center = ScrollingObject.Transform.Position + _scrollingObjectBoundCenter;
+        return Axis.Along(center) + side * Axis.LengthOf(_scrollingObjectHalfSize);
+    }
 
     public void SnapTopOrLeft() => Snap(1);
     public void SnapBottomOrRight() => Snap(-1);
@@ -198,7 +222,9 @@ public class ScrollableView : Subject, ITouchable
         if (_touchId is not null) return false;              // only one touch can scroll at a time
         _fling.Begin(GetPositionAlong(touch));
         NotifyObservers(s_began);
-        if (_boxCollider == null || Axis.LengthOf(_scrollingObjectHalfSize) <= Axis.LengthOf(_boxCollider.Bounds.Extents)) return false;
+        if (_boxCollider == null) return false;
+        bool fits = Axis.LengthOf(_scrollingObjectHalfSize) <= Axis.LengthOf(_boxCollider.Bounds.Extents);
+        if (fits) return false;
         _touchId = touch.FingerId;
         return true;
     }
