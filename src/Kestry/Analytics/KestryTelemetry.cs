@@ -90,11 +90,16 @@ public static class KestryTelemetry
             Configuration.Updated += static _ => Initialize();
             LoadEventNames();
             new GooglePlayTelemetry().LogInstallReferrerDetails();
-            SetUserProperty("ICLOUD_ENABLED", (!SaveManager.IsInstanceNull && SaveManager.Instance.IsCloudEnabled).ToString());
+            bool isCloudEnabled = !SaveManager.IsInstanceNull && SaveManager.Instance.IsCloudEnabled;
+            SetUserProperty("ICLOUD_ENABLED", isCloudEnabled.ToString());
         }
         foreach (var id in Configuration.PackagesUserProperties)
-            if (id.Length > 0 && ProjectMetadata.Instance?.GetModuleMetadata(id) is { Name: { Length: > 0 } name, Version: { } version } module && Version(module.SdkVersion, version) is { Length: > 0 } text)
-                SetUserProperty("PACKAGE_" + name, text);
+        {
+            if (id.Length == 0 || ProjectMetadata.Instance?.GetModuleMetadata(id) is not { } module) continue;
+            if (module is not { Name: { Length: > 0 } name, Version: { } version }) continue;
+            var text = Version(module.SdkVersion, version);
+            if (text.Length > 0) SetUserProperty("PACKAGE_" + name, text);
+        }
 
         static string Version(SerializableVersion? sdk, SerializableVersion own) =>
             sdk is { Value.Length: > 0 } ? $"{sdk.Value}_{own.Value}" : own.Value;
@@ -120,7 +125,11 @@ public static class KestryTelemetry
         string eventName, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
     {
         Collect(eventName, ignoreWhitelist);
-        if (eventName.Contains("..", StringComparison.Ordinal)) eventName = string.Join('.', eventName.Split('.').Select(static part => part.Length == 0 ? "UNKNOWN" : part));
+        if (eventName.Contains("..", StringComparison.Ordinal))
+        {
+            var parts = eventName.Split('.').Select(static part => part.Length == 0 ? "UNKNOWN" : part);
+            eventName = string.Join('.', parts);
+        }
         Guard.CallEach(TelemetryServiceManager.ListOfServices, service =>
         {
             if (!service.IsEnabled || service.CanQueueEvents() && KestryInternetReachability.IsInternetReachable)
@@ -167,13 +176,16 @@ public static class KestryTelemetry
     {
         if (s_configuration is not { IsEventNameCollectionEnabled: true }) return;
         TelemetryEventNames[name] = ignoreWhitelist ? 1 : 0;
-        Scribe.Write(GetTelemetryEventsFilePath(), Encoding.UTF8.GetBytes(KestryJson.JSONEncode(TelemetryEventNames, humanReadable: true)!), SafeFile.Write);
+        var json = KestryJson.JSONEncode(TelemetryEventNames, humanReadable: true)!;
+        Scribe.Write(GetTelemetryEventsFilePath(), Encoding.UTF8.GetBytes(json), SafeFile.Write);
     }
 
     private static void LoadEventNames()
     {
-        if (!File.Exists(GetTelemetryEventsFilePath())) return;
-        if (KestryJson.JSONDecode(SafeFile.RetryIfLocked(static () => File.ReadAllText(GetTelemetryEventsFilePath()))) is Hashtable names) TelemetryEventNames = names;
+        var path = GetTelemetryEventsFilePath();
+        if (!File.Exists(path)) return;
+        var json = SafeFile.RetryIfLocked(() => File.ReadAllText(path));
+        if (KestryJson.JSONDecode(json) is Hashtable names) TelemetryEventNames = names;
         foreach (DictionaryEntry entry in TelemetryEventNames)
             if (entry.Value is double or int)
                 Guard.CallEach(s_savedEventHandlers, handler => handler.OnEventLoaded((string)entry.Key, null, true));
@@ -212,8 +224,11 @@ public static class KestryTelemetry
     {
         TelemetryServiceManager.SetUserProperties(properties);
         foreach (DictionaryEntry entry in properties)
-            if (entry.Value is not null)
-                Guard.CallEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(UserProperties.TextOf(entry.Key), UserProperties.TextOf(entry.Value)));
+        {
+            if (entry.Value is null) continue;
+            var (name, text) = (UserProperties.TextOf(entry.Key), UserProperties.TextOf(entry.Value));
+            Guard.CallEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(name, text));
+        }
     }
 
     public static void UpdateUserProperties() => TelemetryServiceManager.UpdateUserProperties();

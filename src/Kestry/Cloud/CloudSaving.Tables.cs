@@ -6,7 +6,8 @@ namespace Kestry.Saving.Cloud;
 // value that was synchronized last, or null if that is unknown. Saving it again is no change.
 public sealed partial class CloudSaving
 {
-    private const string WildcardRecordKey = "com.kestry.saving.cloud.WildcardKeys", DeclaredKeysKey = "com.kestry.saving.cloud.DeclaredKeys";
+    private const string WildcardRecordKey = "com.kestry.saving.cloud.WildcardKeys";
+    private const string DeclaredKeysKey = "com.kestry.saving.cloud.DeclaredKeys";
 
     /// <summary>Copies of the tables in <see cref="CloudKeys"/>, because the originals must not be changed.</summary>
     private TableKey[] _tables = [];
@@ -58,7 +59,8 @@ public sealed partial class CloudSaving
         if (value != Read(defaultValue: 1)) return null;
         // An encrypted number may have been saved as text. For example, loading the text "0815" as a number returns
         // 815. Reject the value if it differs from the saved text.
-        return key is { IsEncrypted: true, Type: KeyValue.Int } && Saved.Load(key.KeyName, null) != value ? null : value;
+        bool isEncryptedNumber = key is { IsEncrypted: true, Type: KeyValue.Int };
+        return isEncryptedNumber && Saved.Load(key.KeyName, null) != value ? null : value;
 
         string? Read(int defaultValue) => key.Type switch
         {
@@ -96,7 +98,8 @@ public sealed partial class CloudSaving
 
     private void Merge(KeyValue key, KeyValue? received)
     {
-        string? inCloud = received is null ? null : TextOf(received, key), onDevice = key.CanBeUploaded && IsSaved(key) ? LocalText(key) : null;
+        string? inCloud = received is null ? null : TextOf(received, key);
+        string? onDevice = key.CanBeUploaded && IsSaved(key) ? LocalText(key) : null;
         if (received is not null && (inCloud is null || HasWrongType(key))) key.WarnAboutMismatch();
         else if (onDevice is not null || inCloud is not null)
             switch (CloudMerge.Choose(onDevice, inCloud, StateOf(key)))
@@ -124,8 +127,12 @@ public sealed partial class CloudSaving
     /// Returns the received value as text, or null if it does not have the type that <see cref="CloudKeys"/> declares
     /// for its key. The declared type takes precedence over the type that the server states.
     /// </summary>
-    private static string? TextOf(KeyValue received, KeyValue declared) =>
-        received.Type == KeyValue.Unknown && declared.Type == KeyValue.String ? CloudRequest.DeserializeByteString(received.Value as string) : KeyValue.TextOf(declared.Type, received.Value);
+    private static string? TextOf(KeyValue received, KeyValue declared)
+    {
+        if (received.Type == KeyValue.Unknown && declared.Type == KeyValue.String)
+            return CloudRequest.DeserializeByteString(received.Value as string);
+        return KeyValue.TextOf(declared.Type, received.Value);
+    }
 
     // ---- Wildcard keys ----
 
@@ -141,7 +148,8 @@ public sealed partial class CloudSaving
         if (!record.TryGetValue(table.TableName, out var names)) record[table.TableName] = names = [];
         if (names.Contains(keyName)) return declared;
         names.Add(keyName);
-        Saved.Save(WildcardRecordKey, string.Join('|', record.Select(entry => $"{entry.Key}*{string.Join('~', entry.Value)}")));
+        var tables = record.Select(entry => $"{entry.Key}*{string.Join('~', entry.Value)}");
+        Saved.Save(WildcardRecordKey, string.Join('|', tables));
         return declared;
     }
 
@@ -156,7 +164,13 @@ public sealed partial class CloudSaving
 
     private static KeyValue Declare(TableKey table, string name, KeyValue pattern)
     {
-        var declared = new KeyValue { KeyName = name, Type = pattern.Type, IsEncrypted = pattern.IsEncrypted, CancelRead = pattern.CancelRead };
+        var declared = new KeyValue
+        {
+            KeyName = name,
+            Type = pattern.Type,
+            IsEncrypted = pattern.IsEncrypted,
+            CancelRead = pattern.CancelRead
+        };
         table.SaveKeys.Add(declared);
         MarkAsEncrypted(declared);
         return declared;

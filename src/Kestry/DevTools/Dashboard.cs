@@ -47,7 +47,15 @@ public sealed class Dashboard : Component
     private static void CreateTabs()
     {
         if (s_tabs.Count > 0) return;
-        s_tabs.AddRange([new HomeTab(), new EngineConsoleTab(), new StatisticsTab(), new ExampleContentTab(), new ExampleElementTab(), new SceneObjectTab()]);
+        s_tabs.AddRange(
+        [
+            new HomeTab(),
+            new EngineConsoleTab(),
+            new StatisticsTab(),
+            new ExampleContentTab(),
+            new ExampleElementTab(),
+            new SceneObjectTab()
+        ]);
         s_tabs.AddRange(GameTabs.Select(static make => make()));
     }
 
@@ -68,7 +76,11 @@ public sealed class Dashboard : Component
 
     /// <summary>Returns the tabs that have a button, in order.</summary>
     /// <remarks>If two have the same index, the second one is skipped.</remarks>
-    private static List<IContent> GetOrderedTabs() => [.. s_tabs.Where(static tab => tab.TabIndex >= 0).DistinctBy(static tab => tab.TabIndex).OrderBy(static tab => tab.TabIndex)];
+    private static List<IContent> GetOrderedTabs()
+    {
+        var withButton = s_tabs.Where(static tab => tab.TabIndex >= 0);
+        return [.. withButton.DistinctBy(static tab => tab.TabIndex).OrderBy(static tab => tab.TabIndex)];
+    }
 
     // ---- Opening and closing ----
 
@@ -127,7 +139,9 @@ public sealed class Dashboard : Component
     private void SetLocked(bool locked)
     {
         IsLocked = locked;
-        (_canvasGroup!.Alpha, _canvasGroup.Interactable, _canvasGroup.BlocksRays) = (locked ? LockedAlpha : 1, !locked, !locked);
+        _canvasGroup!.Alpha = locked ? LockedAlpha : 1;
+        _canvasGroup.Interactable = !locked;
+        _canvasGroup.BlocksRays = !locked;
         _mainTouchBlocker!.Object.SetActive(!locked);
     }
 
@@ -136,7 +150,11 @@ public sealed class Dashboard : Component
         if (Display.Main.SafeArea is var safe && safe == _lastSafeArea) return;
         _lastSafeArea = safe;
         var screen = Display.Main.RenderingSize;
-        _displayParent!.Set(safe.Position / screen, (safe.Position + safe.Size) / screen, _displayParent.AnchoredPosition, _displayParent.SizeDelta);
+        _displayParent!.Set(
+            safe.Position / screen,
+            (safe.Position + safe.Size) / screen,
+            _displayParent.AnchoredPosition,
+            _displayParent.SizeDelta);
     }
 
     // ---- Templates ----
@@ -146,7 +164,8 @@ public sealed class Dashboard : Component
         if (_tabButton is not null) return;
         _tabButton = Engine.Content.Load<SceneObject>(TabButtonUri).WhenLoaded(_ => ShowOpenTabs());
         _simpleContent = Engine.Content.Load<SceneObject>(SimpleContentUri).WhenLoaded(_ => LoadRequested());
-        _verticalLayoutContent = Engine.Content.Load<SceneObject>(VerticalLayoutContentUri).WhenLoaded(_ => LoadRequested());
+        _verticalLayoutContent = Engine.Content.Load<SceneObject>(VerticalLayoutContentUri)
+            .WhenLoaded(_ => LoadRequested());
     }
 
     private void ReleaseTemplates()
@@ -157,7 +176,10 @@ public sealed class Dashboard : Component
         _tabButton = _simpleContent = _verticalLayoutContent = null;
     }
 
-    private bool HasTemplates => _tabButton?.Result is not null && _simpleContent?.Result is not null && _verticalLayoutContent?.Result is not null;
+    private bool HasTemplates =>
+        _tabButton?.Result is not null
+        && _simpleContent?.Result is not null
+        && _verticalLayoutContent?.Result is not null;
 
     private void ShowOpenTabs()
     {
@@ -240,7 +262,12 @@ public sealed class Dashboard : Component
     private void FillDropdown()
     {
         var list = _tabDropdown!;
-        if (list.Options.Count == 0) list.Options = [new() { Text = NoTab }, .. s_tabs.Where(static tab => tab.DisplayInDashboard).Select(static tab => new DropdownOption { Text = tab.ContentName })];
+        if (list.Options.Count == 0)
+        {
+            var shownTabs = s_tabs.Where(static tab => tab.DisplayInDashboard);
+            var names = shownTabs.Select(static tab => new DropdownOption { Text = tab.ContentName });
+            list.Options = [new() { Text = NoTab }, .. names];
+        }
         list.SetWithoutNotice(0);
         list.RefreshShownValue();
         list.Changed.Remove(OnTabChosen);

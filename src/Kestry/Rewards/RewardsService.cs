@@ -36,7 +36,9 @@ public sealed class RewardsService : IRewardsService
         (_configuration, _rewardsProvider) = (configuration, rewardsProvider);
         // If the items of the earned rewards can't be loaded, discard these rewards, too. Then they can be earned
         // again, instead of being claimed without items.
-        (_earnedItems, _earnedRewards) = Restore(ItemsKey, ReadItems) is { } items ? (items, Restore(QueueKey, ReadQueue) ?? []) : ([], []);
+        var items = Restore(ItemsKey, ReadItems);
+        _earnedItems = items ?? [];
+        _earnedRewards = items is null ? [] : Restore(QueueKey, ReadQueue) ?? [];
         foreach (var id in _earnedItems.Keys.Where(id => _earnedItems[id].Count == 0).ToArray())
         {
             _earnedItems.Remove(id);
@@ -125,7 +127,8 @@ public sealed class RewardsService : IRewardsService
         counter.Threshold = threshold;
         // A saved number of points that exceeds the sum of all thresholds is wrong. Reduce it, or the next point would
         // earn all remaining rewards.
-        if (counter.Value > _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0))) counter.Value = threshold;
+        long sum = _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0));
+        if (counter.Value > sum) counter.Value = threshold;
     }
 
     // A counter has no threshold if there were no rewards for it when it was added. Sets the threshold if there are
@@ -154,7 +157,8 @@ public sealed class RewardsService : IRewardsService
             counter.Threshold = reached;
             return;
         }
-        var excludedIds = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
+        var earnedItems = _earnedItems.Values.SelectMany(static items => items);
+        var excludedIds = earnedItems.Select(static item => item.ID ?? "").ToHashSet();
         List<IItem>? items = null;
         // If GetItems() fails, this method is called again after the player's next point.
         if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;
@@ -275,11 +279,14 @@ public sealed class RewardsService : IRewardsService
     {
         // If the items of a reward cannot be serialized, neither the reward nor its items are saved. This does not
         // affect other rewards.
-        var items = _earnedItems.ToDictionary(static entry => entry.Key, static entry => entry.Value.ConvertAll<object>(static item => item));
+        var items = _earnedItems.ToDictionary(
+            static entry => entry.Key,
+            static entry => entry.Value.ConvertAll<object>(static item => item));
         var invalid = items.Keys.Where(id => !Guard.Run(() => Write(items[id]))).ToArray();
         foreach (var id in invalid) items.Remove(id);
         var queue = _earnedRewards.FindAll(id => _rewards.ContainsKey(id) && !invalid.Contains(id));
-        SaveManager.Instance.Save(QueueKey, Write(queue.ConvertAll(static id => new Dictionary<string, string> { [nameof(IReward.ID)] = id })));
+        var rewards = queue.ConvertAll(static id => new Dictionary<string, string> { [nameof(IReward.ID)] = id });
+        SaveManager.Instance.Save(QueueKey, Write(rewards));
         SaveManager.Instance.Save(ItemsKey, Write(items));
     }
 
@@ -294,8 +301,11 @@ public sealed class RewardsService : IRewardsService
 
     private string Write<T>(T record) where T : notnull => Convert.ToBase64String(Serializer.ToBytes(record));
 
-    private static T? Restore<T>(string key, Func<byte[], T?> read) where T : class =>
-        SaveManager.Instance.Load(key, "") is { Length: > 0 } stored ? SavingHelper.ReadIfPossible(key, () => read(Convert.FromBase64String(stored)), null) : null;
+    private static T? Restore<T>(string key, Func<byte[], T?> read) where T : class
+    {
+        if (SaveManager.Instance.Load(key, "") is not { Length: > 0 } stored) return null;
+        return SavingHelper.ReadIfPossible(key, () => read(Convert.FromBase64String(stored)), null);
+    }
 
     /// <summary>Reads only the IDs.</summary>
     /// <remarks>Deserializing the rewards would overwrite their current claimed states with the saved ones.</remarks>
@@ -303,7 +313,8 @@ public sealed class RewardsService : IRewardsService
     {
         var queue = new List<string>();
         var idsByReference = new Dictionary<string, string>();
-        if (KestryJson.JSONDecode(Encoding.UTF8.GetString(stored)) is not Hashtable list || list["$values"] is not ArrayList rewards) throw new FormatException("The JSON is not a list.");
+        var list = KestryJson.JSONDecode(Encoding.UTF8.GetString(stored)) as Hashtable;
+        if (list?["$values"] is not ArrayList rewards) throw new FormatException("The JSON is not a list.");
         foreach (Hashtable reward in rewards)
             if (reward["$ref"] is string reference) queue.Add(idsByReference[reference]);
             else if (reward["ID"] is string id)
@@ -315,5 +326,7 @@ public sealed class RewardsService : IRewardsService
     }
 
     private Dictionary<string, List<IItem>>? ReadItems(byte[] stored) =>
-        Serializer.FromBytes<Dictionary<string, List<object>>>(stored)?.ToDictionary(static entry => entry.Key, static entry => (entry.Value ?? []).OfType<IItem>().ToList());
+        Serializer.FromBytes<Dictionary<string, List<object>>>(stored)?.ToDictionary(
+            static entry => entry.Key,
+            static entry => (entry.Value ?? []).OfType<IItem>().ToList());
 }

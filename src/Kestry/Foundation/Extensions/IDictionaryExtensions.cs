@@ -25,7 +25,8 @@ public static class IDictionaryExtensions
             converted = (T?)Convert(value, typeof(T));
             return true;
         }
-        catch (Exception e) when (e is InvalidCastException or FormatException or OverflowException or ArgumentException or NullReferenceException or IndexOutOfRangeException)
+        catch (Exception e) when (e is InvalidCastException or FormatException or OverflowException
+            or ArgumentException or NullReferenceException or IndexOutOfRangeException)
         {
             converted = default;
             return false;
@@ -57,12 +58,19 @@ public static class IDictionaryExtensions
     private static object? Convert(object? value, Type type)
     {
         if (type.IsEnum) return ToEnum(value, type);
-        if (value is null) return type.IsValueType && Nullable.GetUnderlyingType(type) is null ? throw new InvalidCastException() : null;
+        if (value is null)
+        {
+            bool allowsNull = !type.IsValueType || Nullable.GetUnderlyingType(type) is not null;
+            return allowsNull ? null : throw new InvalidCastException();
+        }
         if (type.IsInstanceOfType(value)) return value;
         if (value is ArrayList list) return ToList(list, type);
         if (value is Hashtable table) return ToTable(table, type);
-        var converted = System.Convert.ChangeType(value, Nullable.GetUnderlyingType(type) ?? type, CultureInfo.InvariantCulture);
-        return converted is float.PositiveInfinity or float.NegativeInfinity or double.PositiveInfinity or double.NegativeInfinity ? throw new OverflowException() : converted;
+        var valueType = Nullable.GetUnderlyingType(type) ?? type;
+        var converted = System.Convert.ChangeType(value, valueType, CultureInfo.InvariantCulture);
+        if (converted is float.PositiveInfinity or float.NegativeInfinity) throw new OverflowException();
+        if (converted is double.PositiveInfinity or double.NegativeInfinity) throw new OverflowException();
+        return converted;
     }
 
     private static IList ToList(ArrayList list, Type type)
@@ -70,7 +78,8 @@ public static class IDictionaryExtensions
         var elementType = type.GetElementType() ?? type.GetGenericArguments()[0];
         var result = Array.CreateInstance(elementType, list.Count);
         for (int i = 0; i < result.Length; i++) result.SetValue(Convert(list[i], elementType), i);
-        return type.IsArray ? result : (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(elementType), result)!;
+        if (type.IsArray) return result;
+        return (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(elementType), result)!;
     }
 
     private static IDictionary ToTable(Hashtable table, Type type)
@@ -84,8 +93,11 @@ public static class IDictionaryExtensions
 
     // A number is not the value of the enum member, but its index in Enum.GetValues, which sorts by value, with
     // negative values at the end.
-    private static object ToEnum(object? value, Type type) =>
-        value is string name ? Enum.Parse(type, name) : Enum.GetValues(type).GetValue((int)Convert(value, typeof(int))!)!;
+    private static object ToEnum(object? value, Type type)
+    {
+        if (value is string name) return Enum.Parse(type, name);
+        return Enum.GetValues(type).GetValue((int)Convert(value, typeof(int))!)!;
+    }
 }
 
 public static class HashtableExtensions

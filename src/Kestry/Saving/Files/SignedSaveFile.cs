@@ -50,7 +50,8 @@ public sealed class SignedSaveFile : ISaveFile
     {
         _filePath = filePath;
         _salts = salts;
-        _content = new() { [Format.Signed] = new Hashtable { [Format.Data] = new Hashtable(), [Format.Version] = Format.CurrentVersion } };
+        var signed = new Hashtable { [Format.Data] = new Hashtable(), [Format.Version] = Format.CurrentVersion };
+        _content = new() { [Format.Signed] = signed };
         SetSignature(_content, ComputeSignature(_content, _salts));
     }
 
@@ -131,7 +132,10 @@ public sealed class SignedSaveFile : ISaveFile
             Guard.Raise(FileLoaded, this);
         }
         else if (!UpgradeFormat(content))
-            throw new InvalidSignatureException(ComputeSignature(content, _salts), GetEmbeddedSignature(content), GetSignedDataJson(content));
+            throw new InvalidSignatureException(
+                ComputeSignature(content, _salts),
+                GetEmbeddedSignature(content),
+                GetSignedDataJson(content));
     }
 
     public bool Save()
@@ -157,7 +161,8 @@ public sealed class SignedSaveFile : ISaveFile
         SetSignature(_content, ComputeSignature(_content, _salts));
         // Sort the keys, so that unchanged values result in the same bytes. A file with the same bytes is not written
         // again.
-        var text = KestryJson.JSONEncode(_content, sortKeysAlphabetically: true) ?? throw new IOException($"A value in \"{_filePath}\" has no JSON representation.");
+        var text = KestryJson.JSONEncode(_content, sortKeysAlphabetically: true)
+            ?? throw new IOException($"A value in \"{_filePath}\" has no JSON representation.");
         return [.. s_characterEncoding.Preamble, .. s_characterEncoding.GetBytes(text)];
     }
 
@@ -166,7 +171,8 @@ public sealed class SignedSaveFile : ISaveFile
         if (!File.Exists(path)) return null;
         try
         {
-            return KestryJson.JSONDecode(SafeFile.RetryIfLocked(() => File.ReadAllText(path, s_characterEncoding))) as Hashtable;
+            var text = SafeFile.RetryIfLocked(() => File.ReadAllText(path, s_characterEncoding));
+            return KestryJson.JSONDecode(text) as Hashtable;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException or OverflowException)
         {
@@ -184,7 +190,9 @@ public sealed class SignedSaveFile : ISaveFile
     private bool UpgradeFormat(Hashtable content)
     {
         if (content[Format.Signed] is not Hashtable signed || signed.GetValue(Format.Version, 0) != 1) return false;
-        if (DataOf(content) is not { } data || !data.Values.Cast<object?>().Any(static value => value is double or float)) return false;
+        if (DataOf(content) is not { } data) return false;
+        bool hasFractions = data.Values.Cast<object?>().Any(static value => value is double or float);
+        if (!hasFractions) return false;
         _content = content;
         signed[Format.Version] = Format.CurrentVersion;
         try
@@ -204,7 +212,8 @@ public sealed class SignedSaveFile : ISaveFile
     // ---- The signature ----
 
     private static bool IsSignatureValid(Hashtable content, string[] salts) =>
-        GetEmbeddedSignature(content) is { } embedded && CryptographicOperations.FixedTimeEquals(embedded, ComputeSignature(content, salts));
+        GetEmbeddedSignature(content) is { } embedded
+        && CryptographicOperations.FixedTimeEquals(embedded, ComputeSignature(content, salts));
 
     private static byte[] ComputeSignature(Hashtable content, string[] salts)
     {
@@ -218,7 +227,11 @@ public sealed class SignedSaveFile : ISaveFile
                 data.Keys.CopyTo(keys, 0);
                 Array.Sort(keys, SignatureKeyOrder.Compare);
                 foreach (var key in keys)
-                    _ = data[key] is double number ? input.Append(key).Append(KestryJson.ToText(number)) : input.Append(key).Append(CultureInfo.InvariantCulture, $"{data[key]}");
+                {
+                    input.Append(key);
+                    if (data[key] is double number) input.Append(KestryJson.ToText(number));
+                    else input.Append(CultureInfo.InvariantCulture, $"{data[key]}");
+                }
             }
         }
         foreach (var salt in salts) input.Append(salt);

@@ -8,13 +8,28 @@ public sealed class ActionNode
     public static class Keys
     {
         public const string Action = "ACTION";
-        public const string Key = "key", View = "view", Loading = "loading", Popup = "popup", Reload = "reload", Reposition = "reposition", Overlay = "overlay";
-        public const string Queue = "queue", UnstackAllPopup = "unstackAllPopup", UnstackPreviousPopup = "unstackPreviousPopup";
+        public const string Key = "key";
+        public const string View = "view";
+        public const string Loading = "loading";
+        public const string Popup = "popup";
+        public const string Reload = "reload";
+        public const string Reposition = "reposition";
+        public const string Overlay = "overlay";
+        public const string Queue = "queue";
+        public const string UnstackAllPopup = "unstackAllPopup";
+        public const string UnstackPreviousPopup = "unstackPreviousPopup";
     }
 
     public static class Defaults
     {
-        public const bool Loading = false, Popup = false, Reload = false, Reposition = true, Overlay = true, Queue = false, UnstackAllPopup = false, UnstackPreviousPopup = false;
+        public const bool Loading = false;
+        public const bool Popup = false;
+        public const bool Reload = false;
+        public const bool Reposition = true;
+        public const bool Overlay = true;
+        public const bool Queue = false;
+        public const bool UnstackAllPopup = false;
+        public const bool UnstackPreviousPopup = false;
     }
 
     private readonly FlowParameters _parameters;
@@ -50,19 +65,43 @@ public sealed class ActionNode
     public bool UnstackPreviousPopup { get; }
     public Dictionary<string, object?> Parameters => _parameters.Table;
 
-    public ActionNode(string? key, string? view, bool loading = Defaults.Loading, bool popup = Defaults.Popup, bool reload = Defaults.Reload, bool reposition = Defaults.Reposition,
-        bool overlay = Defaults.Overlay, bool unstackAllPopup = Defaults.UnstackAllPopup, bool unstackPreviousPopup = Defaults.UnstackPreviousPopup, bool queue = Defaults.Queue)
+    public ActionNode(
+        string? key,
+        string? view,
+        bool loading = Defaults.Loading,
+        bool popup = Defaults.Popup,
+        bool reload = Defaults.Reload,
+        bool reposition = Defaults.Reposition,
+        bool overlay = Defaults.Overlay,
+        bool unstackAllPopup = Defaults.UnstackAllPopup,
+        bool unstackPreviousPopup = Defaults.UnstackPreviousPopup,
+        bool queue = Defaults.Queue)
     {
-        (Key, View, Loading, Popup, Reload, Reposition, Overlay, Queue) = (key, view, loading, popup, reload, reposition, overlay, queue);
-        (UnstackAllPopup, UnstackPreviousPopup) = (unstackAllPopup, unstackPreviousPopup);
+        Key = key;
+        View = view;
+        Loading = loading;
+        Popup = popup;
+        Reload = reload;
+        Reposition = reposition;
+        Overlay = overlay;
+        UnstackAllPopup = unstackAllPopup;
+        UnstackPreviousPopup = unstackPreviousPopup;
+        Queue = queue;
         _parameters = new("action", key);
         AddParameter(Keys.Action, key);
     }
 
     public ActionNode(XElement element) : this(
-        element.RequiredText(Keys.Key), element.Text(Keys.View), element.Flag(Keys.Loading, Defaults.Loading), element.Flag(Keys.Popup, Defaults.Popup),
-        element.Flag(Keys.Reload, Defaults.Reload), element.Flag(Keys.Reposition, Defaults.Reposition), element.Flag(Keys.Overlay, Defaults.Overlay),
-        element.Flag(Keys.UnstackAllPopup, Defaults.UnstackAllPopup), element.Flag(Keys.UnstackPreviousPopup, Defaults.UnstackPreviousPopup), element.Flag(Keys.Queue, Defaults.Queue)) =>
+        element.RequiredText(Keys.Key),
+        element.Text(Keys.View),
+        element.Flag(Keys.Loading, Defaults.Loading),
+        element.Flag(Keys.Popup, Defaults.Popup),
+        element.Flag(Keys.Reload, Defaults.Reload),
+        element.Flag(Keys.Reposition, Defaults.Reposition),
+        element.Flag(Keys.Overlay, Defaults.Overlay),
+        element.Flag(Keys.UnstackAllPopup, Defaults.UnstackAllPopup),
+        element.Flag(Keys.UnstackPreviousPopup, Defaults.UnstackPreviousPopup),
+        element.Flag(Keys.Queue, Defaults.Queue)) =>
         _parameters.Add(element);
 
     /// <summary>Returns a copy of this action with a different target view.</summary>

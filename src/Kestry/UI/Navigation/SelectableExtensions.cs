@@ -5,7 +5,10 @@ public enum SelectableDirection { Up, Down, Left, Right }
 /// <summary>Finds the control that an arrow key selects next, among the given controls.</summary>
 public static class SelectableExtensions
 {
-    public const int BottomLeftCornerIndex = 0, TopLeftCornerIndex = 1, TopRightCornerIndex = 2, BottomRightCornerIndex = 3;
+    public const int BottomLeftCornerIndex = 0;
+    public const int TopLeftCornerIndex = 1;
+    public const int TopRightCornerIndex = 2;
+    public const int BottomRightCornerIndex = 3;
 
     private const float FarthestAngle = 90, CornerAngle = 45;
 
@@ -51,7 +54,8 @@ public static class SelectableExtensions
     {
         Vector2 a = from.XY(), b = to.XY();
         float lengths = MathF.Sqrt(a.LengthSquared() * b.LengthSquared());
-        float angle = lengths < 1e-15f ? 0 : MathF.Acos(Math.Clamp(Vector2.Dot(a, b) / lengths, -1, 1)) * Maths.ToDegrees;
+        float cosine = lengths < 1e-15f ? 1 : Math.Clamp(Vector2.Dot(a, b) / lengths, -1, 1);
+        float angle = MathF.Acos(cosine) * Maths.ToDegrees;
         return a.X * b.Y - a.Y * b.X >= 0 ? -angle : angle;
     }
 
@@ -65,7 +69,8 @@ public static class SelectableExtensions
         if (selectable.Transform is not LayoutRect rect) return null;
         Span<Vector3> corners = stackalloc Vector3[4];
         rect.Corners(corners);
-        return selectable.FindNearestSelectableInQuadrant(others, new(corners[leftCorner], corners[rightCorner], direction));
+        var quadrant = new QuadrantInfo(corners[leftCorner], corners[rightCorner], direction);
+        return selectable.FindNearestSelectableInQuadrant(others, quadrant);
     }
 
     private static Selectable? FindNearest(
@@ -75,7 +80,8 @@ public static class SelectableExtensions
         float shortest = float.PositiveInfinity;
         foreach (var other in others)
         {
-            if (other == null || other == selectable || !other.Object.ActiveInHierarchy || other.Navigation.Mode == NavigationMode.None || !isCandidate(other)) continue;
+            if (other == null || other == selectable || !other.Object.ActiveInHierarchy) continue;
+            if (other.Navigation.Mode == NavigationMode.None || !isCandidate(other)) continue;
             float distance = Vector2.Distance(PositionOf(selectable).XY(), PositionOf(other).XY());
             if (distance < shortest) (nearest, shortest) = (other, distance);
         }
@@ -88,6 +94,12 @@ public static class SelectableExtensions
 public static class NavigationExtensions
 {
     /// <summary>Copies the mode and the links, but not whether navigation wraps around at the ends.</summary>
-    public static NavigationLinks Clone(this NavigationLinks navigation) =>
-        new() { Mode = navigation.Mode, Up = navigation.Up, Down = navigation.Down, Left = navigation.Left, Right = navigation.Right };
+    public static NavigationLinks Clone(this NavigationLinks navigation) => new()
+    {
+        Mode = navigation.Mode,
+        Up = navigation.Up,
+        Down = navigation.Down,
+        Left = navigation.Left,
+        Right = navigation.Right
+    };
 }
