@@ -26,11 +26,12 @@ public static class KnownTypes
             foreach (var assembly in from)
                 if (assemblies.Add(assembly))
                     foreach (var type in assembly.GetTypes())
-                        if (!type.IsAbstract && !type.IsGenericTypeDefinition && (type.IsSubclassOf(typeof(EngineObject)) || IsMarked(type)))
-                        {
-                            Add(type.FullName!.Replace('+', '.'), type);
-                            Add(type.Name, type);
-                        }
+                    {
+                        if (type.IsAbstract || type.IsGenericTypeDefinition) continue;
+                        if (!type.IsSubclassOf(typeof(EngineObject)) && !IsMarked(type)) continue;
+                        Add(type.FullName!.Replace('+', '.'), type);
+                        Add(type.Name, type);
+                    }
 
         static void Add(string name, Type type)
         {
@@ -39,7 +40,10 @@ public static class KnownTypes
         }
     }
 
-    public static bool IsMarked(Type type) => type.IsDefined(typeof(KnownAttribute), true) || Array.Exists(type.GetInterfaces(), static implemented => implemented.IsDefined(typeof(KnownAttribute), true));
+    public static bool IsMarked(Type type) =>
+        HasMark(type) || Array.Exists(type.GetInterfaces(), HasMark);
+
+    private static bool HasMark(Type type) => type.IsDefined(typeof(KnownAttribute), true);
 
     /// <summary>
     /// Returns null if no type of that name can be assigned to <paramref name="wanted"/>, or if several can.
@@ -72,7 +76,10 @@ public static class KnownTypes
     internal static Type? HiddenBy(Type found, string name)
     {
         if (name != found.Name || found.Assembly != typeof(KnownTypes).Assembly) return null;
-        lock (byName) return byName[name] is { Count: > 1 } all ? all.Find(static type => type.Assembly == assemblies.Last() && type.IsSubclassOf(typeof(Component))) : null;
+        lock (byName) return byName[name] is { Count: > 1 } all ? all.Find(IsComponentOfApp) : null;
+
+        static bool IsComponentOfApp(Type type) =>
+            type.Assembly == assemblies.Last() && type.IsSubclassOf(typeof(Component));
     }
 
     /// <summary>Returns a message that says why <see cref="Find"/> has found nothing.</summary>
@@ -81,9 +88,16 @@ public static class KnownTypes
         lock (byName)
         {
             var candidates = byName.GetValueOrDefault(name)?.FindAll(wanted.IsAssignableFrom) ?? [];
-            if (candidates.Count > 0) return $"\"{name}\" may be {string.Join(" or ", candidates.Select(static type => type.FullName!.Replace('+', '.')).Order(StringComparer.Ordinal))}: write the full name";
-            var known = byName.Where(entry => entry.Value.Exists(wanted.IsAssignableFrom)).Select(static entry => entry.Key);
-            return $"\"{name}\" is not the name of {("AEIOU".Contains(wanted.Name[0]) ? "an" : "a")} {wanted.Name}{Spelling.Hint(name, known)}";
+            if (candidates.Count > 0)
+            {
+                var fullNames = candidates.Select(static type => type.FullName!.Replace('+', '.'));
+                var choice = string.Join(" or ", fullNames.Order(StringComparer.Ordinal));
+                return $"\"{name}\" may be {choice}: write the full name";
+            }
+            var suitable = byName.Where(entry => entry.Value.Exists(wanted.IsAssignableFrom));
+            var hint = Spelling.Hint(name, suitable.Select(static entry => entry.Key));
+            var article = "AEIOU".Contains(wanted.Name[0]) ? "an" : "a";
+            return $"\"{name}\" is not the name of {article} {wanted.Name}{hint}";
         }
     }
 
@@ -100,7 +114,8 @@ public static class KnownTypes
     /// <summary>Returns all known types that can be assigned to the given one.</summary>
     public static List<Type> FindAll(Type wanted)
     {
-        lock (byName) return [.. byName.Values.SelectMany(static types => types).Where(wanted.IsAssignableFrom).Distinct()];
+        lock (byName)
+            return [.. byName.Values.SelectMany(static types => types).Where(wanted.IsAssignableFrom).Distinct()];
     }
 
     public static object Create(string name, Type wanted) =>
@@ -111,7 +126,9 @@ public static class KnownTypes
     /// <summary>Returns a compiled factory method, for types that are created often.</summary>
     internal static Func<object> Maker(Type type)
     {
-        var constructor = type.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []) ?? throw new MissingMethodException($"{type.Name} has no constructor without parameters.");
+        const BindingFlags AnyAccess = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
+        var constructor = type.GetConstructor(AnyAccess, [])
+            ?? throw new MissingMethodException($"{type.Name} has no constructor without parameters.");
         var method = new DynamicMethod("Make" + type.Name, typeof(object), null, type, skipVisibility: true);
         var il = method.GetILGenerator();
         il.Emit(OpCodes.Newobj, constructor);

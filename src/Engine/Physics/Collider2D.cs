@@ -32,7 +32,15 @@ public abstract class Collider2D : Component
     private protected abstract ReadOnlySpan<Vector2> Corners { get; }
     private protected virtual float RoundedBy => 0;
 
-    private float WorldRadius => RoundedBy == 0 ? 0 : Math.Abs(RoundedBy) * Math.Max(Math.Abs(Transform.WorldScale.X), Math.Abs(Transform.WorldScale.Y));
+    private float WorldRadius
+    {
+        get
+        {
+            if (RoundedBy == 0) return 0;
+            var scale = Transform.WorldScale;
+            return Math.Abs(RoundedBy) * Math.Max(Math.Abs(scale.X), Math.Abs(scale.Y));
+        }
+    }
 
     internal bool Contains(Vector2 point)
     {
@@ -41,7 +49,10 @@ public abstract class Collider2D : Component
         if (IsInside(point)) return true;
         float radius = WorldRadius;
         for (int i = 0; i < outline.Length && radius > 0; i++)
-            if (Vector2.DistanceSquared(Geometry2D.Nearest(outline[i], outline[(i + 1) % outline.Length], point), point) <= radius * radius) return true;
+        {
+            var nearest = Geometry2D.Nearest(outline[i], outline[(i + 1) % outline.Length], point);
+            if (Vector2.DistanceSquared(nearest, point) <= radius * radius) return true;
+        }
         return false;
     }
 
@@ -58,8 +69,14 @@ public abstract class Collider2D : Component
         if (IsInside(other.outline[0]) || other.IsInside(outline[0])) return true;
         float reach = WorldRadius + other.WorldRadius;
         for (int i = 0; i < outline.Length; i++)
+        {
+            Vector2 start = outline[i], end = outline[(i + 1) % outline.Length];
             for (int j = 0; j < other.outline.Length; j++)
-                if (Distance(outline[i], outline[(i + 1) % outline.Length], other.outline[j], other.outline[(j + 1) % other.outline.Length]) <= reach) return true;
+            {
+                Vector2 otherStart = other.outline[j], otherEnd = other.outline[(j + 1) % other.outline.Length];
+                if (Distance(start, end, otherStart, otherEnd) <= reach) return true;
+            }
+        }
         return false;
     }
 
@@ -118,9 +135,16 @@ public abstract class Collider2D : Component
 
     private static float Distance(Vector2 a, Vector2 b, Vector2 c, Vector2 d)
     {
-        if (Geometry2D.Cross(b - a, c - a) * Geometry2D.Cross(b - a, d - a) < 0 && Geometry2D.Cross(d - c, a - c) * Geometry2D.Cross(d - c, b - c) < 0) return 0;
-        return MathF.Sqrt(Math.Min(Math.Min(Vector2.DistanceSquared(Geometry2D.Nearest(a, b, c), c), Vector2.DistanceSquared(Geometry2D.Nearest(a, b, d), d)),
-            Math.Min(Vector2.DistanceSquared(Geometry2D.Nearest(c, d, a), a), Vector2.DistanceSquared(Geometry2D.Nearest(c, d, b), b))));
+        if (AreOnBothSides(a, b, c, d) && AreOnBothSides(c, d, a, b)) return 0;
+        float fromCD = Math.Min(ToSegment(a, b, c), ToSegment(a, b, d));
+        float fromAB = Math.Min(ToSegment(c, d, a), ToSegment(c, d, b));
+        return MathF.Sqrt(Math.Min(fromCD, fromAB));
+
+        static bool AreOnBothSides(Vector2 start, Vector2 end, Vector2 first, Vector2 second) =>
+            Geometry2D.Cross(end - start, first - start) * Geometry2D.Cross(end - start, second - start) < 0;
+
+        static float ToSegment(Vector2 start, Vector2 end, Vector2 point) =>
+            Vector2.DistanceSquared(Geometry2D.Nearest(start, end, point), point);
     }
 }
 
@@ -135,7 +159,10 @@ public sealed class BoxCollider2D : Collider2D
         get
         {
             var half = Size / 2;
-            (corners[0], corners[1], corners[2], corners[3]) = (-half, new Vector2(half.X, -half.Y), half, new Vector2(-half.X, half.Y));
+            corners[0] = -half;
+            corners[1] = new(half.X, -half.Y);
+            corners[2] = half;
+            corners[3] = new(-half.X, half.Y);
             return corners;
         }
     }

@@ -38,7 +38,11 @@ public sealed partial class CloudSaving : ICloudSaving
     private Action? _onValidateSuccess, _onValidateFailure, _readComplete;
 
     /// <summary>Whether the initial download of this installation is finished, or was skipped.</summary>
-    public static bool IsReadComplete { get => Saved.Load(ReadOccurredKey, false); private set => Saved.Save(ReadOccurredKey, value); }
+    public static bool IsReadComplete
+    {
+        get => Saved.Load(ReadOccurredKey, false);
+        private set => Saved.Save(ReadOccurredKey, value);
+    }
     public bool IsReading => _readingData;
     public bool IsUserValidated => _isUserValidated;
 
@@ -150,7 +154,15 @@ public sealed partial class CloudSaving : ICloudSaving
     /// Whether the ID of the user can be checked now. Nothing else is sent before this check has succeeded.
     /// </summary>
     /// <remarks>Always false until the data server has sent a configuration that enables cloud saving.</remarks>
-    private bool CanValidate => !_isUserValidated && !_hasNoIdInThisSession && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId && !DataSharing.IsOnHold();
+    private bool CanValidate
+    {
+        get
+        {
+            if (_isUserValidated || _hasNoIdInThisSession) return false;
+            if (!_configurationFileReceived || !_configuration.Enabled) return false;
+            return IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId && !DataSharing.IsOnHold();
+        }
+    }
 
     /// <summary>
     /// Asks the server whether it knows the ID of the user, and then synchronizes the values. After an error, the
@@ -184,7 +196,14 @@ public sealed partial class CloudSaving : ICloudSaving
         }
         _validationInProgress = true;
         _validationRetry.Cancel();
-        CloudRequest.Validate(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, _configuration.DistributeNewIDs, OnValidated, OnValidationError);
+        CloudRequest.Validate(
+            _configuration.TargetUrl,
+            PublicId,
+            PrivateId,
+            _configuration.AccountTable,
+            _configuration.DistributeNewIDs,
+            OnValidated,
+            OnValidationError);
     }
 
     private void OnValidated(string? id)
@@ -314,7 +333,11 @@ public sealed partial class CloudSaving : ICloudSaving
     {
         if (error.IsTooLong)
             Tracewell.LogError(LogTag, $"-CloudSaving- {problem}. URI/Payload too long/large. Error code: {error.ResponseCode}");
-        if (error.IsTooLong || error.IsServerError)
-            KestryTelemetry.LogEvent("CloudSavingHttpError", new() { ["http_error_code"] = error.ResponseCode.ToString(CultureInfo.InvariantCulture), ["location"] = operation });
+        if (!error.IsTooLong && !error.IsServerError) return;
+        KestryTelemetry.LogEvent("CloudSavingHttpError", new()
+        {
+            ["http_error_code"] = error.ResponseCode.ToString(CultureInfo.InvariantCulture),
+            ["location"] = operation
+        });
     }
 }

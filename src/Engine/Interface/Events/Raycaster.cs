@@ -27,7 +27,8 @@ public class CanvasRaycaster : Raycaster
 {
     internal Canvas? Canvas => Object.Get<Canvas>();
 
-    public override Camera? Camera => Canvas?.Root is { Mode: not RenderMode.ScreenOverlay } root ? root.Camera ?? Engine.Camera.Main : null;
+    public override Camera? Camera =>
+        Canvas?.Root is { Mode: not RenderMode.ScreenOverlay } root ? root.Camera ?? Engine.Camera.Main : null;
 
     public override void Raycast(PointerEvent e, List<RayResult> results)
     {
@@ -38,12 +39,16 @@ public class CanvasRaycaster : Raycaster
         {
             var graphic = graphics[i];
             if (!IsHit(graphic, position) && !IsHitByMargin(graphic, position, graphics)) continue;
-            results.Add(new RayResult(graphic.Object, this, distance, results.Count, i, 0, 0, canvas.SortingLayer, canvas.SortingOrder,
-                position, -canvas.Transform.Forward, e.Position, 0));
+            results.Add(new RayResult(
+                graphic.Object, this, distance, results.Count, i, 0, 0,
+                canvas.SortingLayer, canvas.SortingOrder, position, -canvas.Transform.Forward, e.Position, 0));
         }
     }
 
-    private static bool IsHit(Graphic graphic, Vector3 position) => CanBeHit(graphic) && graphic.IsHit(graphic.Transform.ToLocal(position).XY()) && IsUnobstructed(graphic, position);
+    private static bool IsHit(Graphic graphic, Vector3 position) =>
+        CanBeHit(graphic)
+        && graphic.IsHit(graphic.Transform.ToLocal(position).XY())
+        && IsUnobstructed(graphic, position);
 
     /// <summary>
     /// Returns whether a position is within the touch margin of a graphic, and not on a neighbouring graphic that takes
@@ -51,7 +56,9 @@ public class CanvasRaycaster : Raycaster
     /// </summary>
     private static bool IsHitByMargin(Graphic graphic, Vector3 position, IReadOnlyList<Graphic> all)
     {
-        if (graphic.TouchMargin <= 0 || !CanBeHit(graphic) || !graphic.IsWithinTouchMargin(graphic.Transform.ToLocal(position).XY()) || !IsUnobstructed(graphic, position)) return false;
+        if (graphic.TouchMargin <= 0 || !CanBeHit(graphic)) return false;
+        if (!graphic.IsWithinTouchMargin(graphic.Transform.ToLocal(position).XY())) return false;
+        if (!IsUnobstructed(graphic, position)) return false;
         for (int i = 0; i < all.Count; i++)
             if (all[i] != graphic && IsHit(all[i], position) && IsNeighbour(all[i], graphic)) return false;
         return true;
@@ -65,11 +72,19 @@ public class CanvasRaycaster : Raycaster
     /// The other graphic only takes the touch if it can be pressed itself, and is not merely the background of
     /// <paramref name="graphic"/>.
     /// </remarks>
-    private static bool IsNeighbour(Graphic other, Graphic graphic) =>
-        (other.TouchMargin > 0 || Events.ControlAbove(other.Object) is { } control && !graphic.Transform.IsChildOf(control.Transform))
-        && !other.IsHit(other.Transform.ToLocal(graphic.Transform.ToWorld(new(graphic.Rect.Rect.Center, 0))).XY());
+    private static bool IsNeighbour(Graphic other, Graphic graphic)
+    {
+        bool canBePressed = other.TouchMargin > 0
+            || Events.ControlAbove(other.Object) is { } control && !graphic.Transform.IsChildOf(control.Transform);
+        if (!canBePressed) return false;
+        var center = graphic.Transform.ToWorld(new(graphic.Rect.Rect.Center, 0));
+        return !other.IsHit(other.Transform.ToLocal(center).XY());
+    }
 
-    private static bool CanBeHit(Graphic graphic) => graphic.ReceivesRays && graphic.IsActiveAndEnabled && graphic.Transform.WorldScale is not ({ X: 0 } or { Y: 0 });
+    private static bool CanBeHit(Graphic graphic) =>
+        graphic.ReceivesRays
+        && graphic.IsActiveAndEnabled
+        && graphic.Transform.WorldScale is not ({ X: 0 } or { Y: 0 });
     private static bool IsUnobstructed(Graphic graphic, Vector3 position) =>
         graphic.Clip?.Contains(position) != false && CanvasGroup.Above(graphic.Transform).BlocksRays;
 
@@ -80,7 +95,8 @@ public class CanvasRaycaster : Raycaster
         distance = canvas.Transform.Position.Z;
         position = new Vector3(screenPosition, distance);
         if (canvas.Root.Mode == RenderMode.ScreenOverlay) return true;
-        if (Camera is not { } camera || !camera.PixelRect.Contains(screenPosition) || !camera.IsLayerVisibleAt(screenPosition, canvas.Object.Layer)) return false;
+        if (Camera is not { } camera || !camera.PixelRect.Contains(screenPosition)) return false;
+        if (!camera.IsLayerVisibleAt(screenPosition, canvas.Object.Layer)) return false;
         var ray = camera.ScreenRay(screenPosition);
         var normal = canvas.Transform.DirectionToWorld(Vector3.UnitZ);
         if (!ray.Intersects(new Plane(normal, -Vector3.Dot(normal, canvas.Transform.VisualPosition)), out distance))
@@ -106,6 +122,11 @@ public class ColliderRaycaster : Raycaster
         if (Camera is not { } camera || !camera.PixelRect.Contains(e.Position)) return;
         int count = Physics.RaycastAll(camera.ScreenRay(e.Position), hits, camera.Far, Mask);
         for (int i = 0; i < count; i++)
-            results.Add(new RayResult(hits[i].Collider.Object, this, hits[i].Distance, results.Count, 0, 0, 0, 0, 0, hits[i].Point, hits[i].Normal, e.Position, 0));
+        {
+            var hit = hits[i];
+            results.Add(new RayResult(
+                hit.Collider.Object, this, hit.Distance, results.Count, 0, 0, 0, 0, 0,
+                hit.Point, hit.Normal, e.Position, 0));
+        }
     }
 }

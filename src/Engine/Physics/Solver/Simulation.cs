@@ -95,7 +95,10 @@ internal static class Simulation
             return;
         }
         var rigidbody = collider.Rigidbody;
-        var body = rigidbody is not null ? rigidbody.Body! : collider.Body is { Rigidbody: null } existing ? existing : new Body(collider.Transform, null, World.CreateRigidBody());
+        Body body;
+        if (rigidbody is not null) body = rigidbody.Body!;
+        else if (collider.Body is { Rigidbody: null } existing) body = existing;
+        else body = new Body(collider.Transform, null, World.CreateRigidBody());
         var old = collider.Body;
         SyncBody(body, isStep);
         body.AddOrUpdateShape(collider);
@@ -131,7 +134,8 @@ internal static class Simulation
     private static bool HasFiniteTransform(Collider collider)
     {
         var m = collider.Transform.LocalToWorld;
-        if (float.IsFinite(m.M11 + m.M12 + m.M13 + m.M21 + m.M22 + m.M23 + m.M31 + m.M32 + m.M33 + m.M41 + m.M42 + m.M43)) return true;
+        float axes = m.M11 + m.M12 + m.M13 + m.M21 + m.M22 + m.M23 + m.M31 + m.M32 + m.M33;
+        if (float.IsFinite(axes + m.M41 + m.M42 + m.M43)) return true;
         Log.WarnOnce($"{collider.GetType().Name} \"{collider.Name}\" has no valid position ({collider.Transform.Position}), and is ignored until it has one");
         return false;
     }
@@ -193,14 +197,19 @@ internal static class Simulation
     {
         bool IBroadPhaseFilter.Filter(IDynamicTreeProxy a, IDynamicTreeProxy b)
         {
-            if (a is not IShape { Collider: { IsTrigger: false, Body: { } bodyA } } || b is not IShape { Collider: { IsTrigger: false, Body: { } bodyB } }) return false;
+            if (a is not IShape { Collider: { IsTrigger: false, Body: { } bodyA } }) return false;
+            if (b is not IShape { Collider: { IsTrigger: false, Body: { } bodyB } }) return false;
             if (!bodyA.IsDynamic && !bodyB.IsDynamic) return false;
             if (bodyA.IsTiedTo(bodyB)) return false;
-            if (bodyA.IsStuck && IsPassable((IShape)b, bodyA) || bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
+            if (bodyA.IsStuck && IsPassable((IShape)b, bodyA)) return false;
+            if (bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
             // A surface finds its contacts itself. If the other shape is asleep and the surface is static, the solver
             // keeps the old contacts.
-            if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.RegisterContacts(convexShape);
+            if ((a as ConvexShape ?? b as ConvexShape) is not { } convexShape) return false;
+            var surface = a as Surface ?? (Surface)b;
+            if (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)
+                surface.RegisterContacts(convexShape);
             return false;
         }
 
@@ -208,7 +217,9 @@ internal static class Simulation
         /// <remarks>
         /// True for characters and posts beside the body, but never for walls or for anything below it.
         /// </remarks>
-        private static bool IsPassable(IShape obstacle, Body stuckBody) => obstacle.Collider is CapsuleCollider { Rigidbody: null } capsule && capsule.Bounds.Max.Y > stuckBody.Solver.Position.Y;
+        private static bool IsPassable(IShape obstacle, Body stuckBody) =>
+            obstacle.Collider is CapsuleCollider { Rigidbody: null } capsule
+            && capsule.Bounds.Max.Y > stuckBody.Solver.Position.Y;
     }
 }
 
@@ -218,7 +229,9 @@ internal readonly struct ColliderCollector(List<Collider> into, int mask, bool w
     public void Add(in IDynamicTreeProxy proxy)
     {
         // If Physics.AutoSync is off, the solver may still contain colliders that were disabled or destroyed.
-        if (proxy is IShape { Collider: { IsOn: true } collider } && (mask >> collider.Object.Layer & 1) != 0 && (withTriggers || !collider.IsTrigger)) into.Add(collider);
+        if (proxy is not IShape { Collider: { IsOn: true } collider }) return;
+        bool isInMask = (mask >> collider.Object.Layer & 1) != 0;
+        if (isInMask && (withTriggers || !collider.IsTrigger)) into.Add(collider);
     }
 
     public static void Box(Box box, List<Collider> into, int mask = -1, bool withTriggers = true)

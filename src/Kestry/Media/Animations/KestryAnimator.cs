@@ -17,7 +17,8 @@ public partial class KestryAnimator : Subject
     public const string OnAnimationDestroyed = "ON_ANIMATION_DESTROYED";
     public const string SpeedParameterId = "__Speed__";
     /// <summary>The names of the methods that clips call at their start and at their end.</summary>
-    public const string OnAnimationStartCallbackName = nameof(OnAnimationClipStart), OnAnimationEndCallbackName = nameof(OnAnimationClipEnd);
+    public const string OnAnimationStartCallbackName = nameof(OnAnimationClipStart);
+    public const string OnAnimationEndCallbackName = nameof(OnAnimationClipEnd);
 
     /// <summary>Idle animations, which are played when there is nothing else to play.</summary>
     [Authored] private List<Clip?> _defaultAnimations = [];
@@ -31,7 +32,10 @@ public partial class KestryAnimator : Subject
 
     private readonly Queue<(string Name, Dictionary<AnimationParameters, object?>? Parameters)> _queue = new();
     private readonly Dictionary<string, Action<string>?> _clipEndedCallbacks = [];
-    private readonly Dictionary<AnimationParameters, object?> _defaultParameters = new() { [AnimationParameters.Queue] = true };
+    private readonly Dictionary<AnimationParameters, object?> _defaultParameters = new()
+    {
+        [AnimationParameters.Queue] = true
+    };
     // Names of the idle animations; null until they are read from _defaultAnimations.
     [Authored] private List<string>? _defaultNames;
     private int _defaultIndex;
@@ -103,7 +107,11 @@ public partial class KestryAnimator : Subject
         _isInitialized = true;
         _animator = Object.InChildren<Animator>(inactive: true);
         if (IsRuntimeControllerNull) Log.Warning($"There are no AnimationControllers on {Name}", this);
-        else if (_animator!.Controller is not OverrideController) _animator.Controller = _overrideController = new() { Name = _animator.Controller!.Name, Base = _animator.Controller };
+        else if (_animator!.Controller is not OverrideController)
+        {
+            _overrideController = new() { Name = _animator.Controller!.Name, Base = _animator.Controller };
+            _animator.Controller = _overrideController;
+        }
         CurrentWrapMode = _wrapMode;
         SetPlaybackSpeed(_speed);
         if (FindRoot(Transform) is not { } root)
@@ -125,7 +133,8 @@ public partial class KestryAnimator : Subject
         if (Option(parameters, AnimationParameters.Queue, false))
         {
             _queue.Enqueue((animationName, parameters));
-            if (!_isPlaying || PlayAutomatically && (DefaultNames.Count == 0 || DefaultNames.Contains(_lastAnimationName))) PlayNext();
+            bool isIdle = DefaultNames.Count == 0 || DefaultNames.Contains(_lastAnimationName);
+            if (!_isPlaying || PlayAutomatically && isIdle) PlayNext();
             return;
         }
         if (Option(parameters, AnimationParameters.ClearQueue, true)) _queue.Clear();
@@ -206,7 +215,9 @@ public partial class KestryAnimator : Subject
     public void PlayDefaultAnimation()
     {
         Initialize();
-        int count = DefaultNames.Count, first = count == 0 ? 0 : _playDefaultAtRandom ? Dice.Range(0, count) : _defaultIndex % count;
+        int count = DefaultNames.Count;
+        if (count == 0) return;
+        int first = _playDefaultAtRandom ? Dice.Range(0, count) : _defaultIndex % count;
         for (int i = 0; i < count; i++)
         {
             var name = DefaultNames[(first + i) % count];

@@ -18,7 +18,11 @@ public abstract class BoundingVolume
     /// <summary>Enlarges the outer volume until the inner one fits into it.</summary>
     public static void Encapsulate(BoundingVolume outer, BoundingVolume inner)
     {
-        if (outer is BoxBoundingVolume outerBox) outerBox.Size = Vector3.Max(outerBox.Size, inner is BoxBoundingVolume innerBox ? innerBox.Size : new Vector3(inner.Range));
+        if (outer is BoxBoundingVolume outerBox)
+        {
+            var innerSize = inner is BoxBoundingVolume innerBox ? innerBox.Size : new Vector3(inner.Range);
+            outerBox.Size = Vector3.Max(outerBox.Size, innerSize);
+        }
         outer.Range = Math.Max(outer.Range, inner.Range);
     }
 
@@ -30,7 +34,8 @@ public abstract class BoundingVolume
             innerBox.Size = Vector3.Clamp(innerBox.Size, Vector3.Zero, outerBox.Size);
             return;
         }
-        float limit = outer is BoxBoundingVolume { Size: var size } ? Math.Min(size.X, Math.Min(size.Y, size.Z)) / 2 : outer.Range;
+        float limit = outer.Range;
+        if (outer is BoxBoundingVolume { Size: var size }) limit = Math.Min(size.X, Math.Min(size.Y, size.Z)) / 2;
         inner.Range = Math.Clamp(inner.Range, 0, limit);
     }
 }
@@ -46,7 +51,8 @@ public sealed class SphereBoundingVolume : BoundingVolume
         Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset)
     {
         float radius = _radius + volumeBoundsOffset;
-        return Vector3.DistanceSquared(volumePosition, new Box(objectPosition.Position, objectBoundsSize).ClosestPoint(volumePosition)) <= radius * radius;
+        var nearest = new Box(objectPosition.Position, objectBoundsSize).ClosestPoint(volumePosition);
+        return Vector3.DistanceSquared(volumePosition, nearest) <= radius * radius;
     }
 }
 
@@ -66,6 +72,7 @@ public sealed class BoxBoundingVolume : BoundingVolume
         Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset)
     {
         if (volumeBoundsOffset == 0) _bounds.Center = volumePosition;
-        return new Box(volumePosition, _bounds.Size + new Vector3(volumeBoundsOffset)).Overlaps(new Box(objectPosition.Position, objectBoundsSize));
+        var volume = new Box(volumePosition, _bounds.Size + new Vector3(volumeBoundsOffset));
+        return volume.Overlaps(new Box(objectPosition.Position, objectBoundsSize));
     }
 }

@@ -26,8 +26,10 @@ public partial class Stage
     private void PrepareTransition()
     {
         var cameras = CameraManager.Instance;
-        if (StageTransitionCamera is not { } camera || !cameras.RegisteredKeys.Contains("GUICamera") || cameras.GUICamera is not { } guiCamera) return;
-        var renderer = guiCamera.Get<CameraRenderTextureRenderer>() ?? guiCamera.Object.Add<CameraRenderTextureRenderer>();
+        if (StageTransitionCamera is not { } camera) return;
+        if (!cameras.RegisteredKeys.Contains("GUICamera") || cameras.GUICamera is not { } guiCamera) return;
+        var renderer = guiCamera.Get<CameraRenderTextureRenderer>()
+            ?? guiCamera.Object.Add<CameraRenderTextureRenderer>();
         renderer.Enabled = false;
         _transition = new StageChangeTransition(camera, renderer, 24);
     }
@@ -65,11 +67,14 @@ public partial class Stage
                 RaiseTransitionLoadComplete(isPositionOffset ? Transform.Position + position : position);
                 return;
             }
-            _transitionProbe = Objects.Copy(defaultProbe.Object, defaultProbe.Transform.Position, defaultProbe.Transform.Rotation, Transform).Need<ProxyCullingGroupProbe>();
+            var original = defaultProbe.Transform;
+            var copy = Objects.Copy(defaultProbe.Object, original.Position, original.Rotation, Transform);
+            _transitionProbe = copy.Need<ProxyCullingGroupProbe>();
         }
         CoverView();
         _transitionDeadline = Clock.UnscaledTime + LoadingTimeout;
-        _transitionProbe.Transform.Position = isPositionOffset ? _transitionProbe.Transform.Position + position : position;
+        if (isPositionOffset) _transitionProbe.Transform.Position += position;
+        else _transitionProbe.Transform.Position = position;
         // Resets the status of the probe, which still describes the objects near the probe's previous position.
         _transitionProbe.Object.SetActive(false);
         _transitionProbe.Object.SetActive(true);
@@ -79,9 +84,13 @@ public partial class Stage
     /// Returns the <see cref="ProxyCullingGroupProbe"/> that loads the scenery or, if there is none, the first one of
     /// the stage.
     /// </summary>
-    private ProxyCullingGroupProbe? FindDefaultProbe() =>
-        _stageCompositions.Find(static composition => composition.Tag.Value.Contains("Scenery", StringComparison.Ordinal))?.Probe
-        ?? _stageCompositions.Select(static composition => composition.Probe).FirstOrDefault(static probe => probe is not null);
+    private ProxyCullingGroupProbe? FindDefaultProbe()
+    {
+        var scenery = _stageCompositions.Find(
+            static composition => composition.Tag.Value.Contains("Scenery", StringComparison.Ordinal));
+        var probes = _stageCompositions.Select(static composition => composition.Probe);
+        return scenery?.Probe ?? probes.FirstOrDefault(static probe => probe is not null);
+    }
 
     private void CoverView()
     {
@@ -113,7 +122,8 @@ public partial class Stage
 
     private void UpdateTransition()
     {
-        if (!_isProbeTransitionLoading || !_transitionProbe!.Status.IsLoaded && Clock.UnscaledTime < _transitionDeadline) return;
+        if (!_isProbeTransitionLoading) return;
+        if (!_transitionProbe!.Status.IsLoaded && Clock.UnscaledTime < _transitionDeadline) return;
         (_isProbeTransitionLoading, _transitionDeadline) = (false, null);
         RaiseTransitionLoadComplete(_transitionProbe.Transform.Position);
         if (_transitionDeadline is not null) return;              // the callback has started another transition

@@ -14,12 +14,28 @@ public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHand
 
     private bool _isAwaitingSelectionChange;
 
-    public event Action<ISelectionTrigger, EventData> Deselected { add => _deselected.Add(value); remove => _deselected.Remove(value); }
-    public event Action<ISelectionTrigger, EventData> Selected { add => _selected.Add(value); remove => _selected.Remove(value); }
+    public event Action<ISelectionTrigger, EventData> Deselected
+    {
+        add => _deselected.Add(value);
+        remove => _deselected.Remove(value);
+    }
+    public event Action<ISelectionTrigger, EventData> Selected
+    {
+        add => _selected.Add(value);
+        remove => _selected.Remove(value);
+    }
     /// <summary>Raised when another object is selected after this one was deselected. This can be much later.</summary>
-    public event Action<ISelectionTrigger, EventData> Supplanted { add => _supplanted.Add(value); remove => _supplanted.Remove(value); }
+    public event Action<ISelectionTrigger, EventData> Supplanted
+    {
+        add => _supplanted.Add(value);
+        remove => _supplanted.Remove(value);
+    }
     /// <summary>Raised in each frame while the object is selected.</summary>
-    public event Action<ISelectionTrigger, EventData> Updated { add => _updated.Add(value); remove => _updated.Remove(value); }
+    public event Action<ISelectionTrigger, EventData> Updated
+    {
+        add => _updated.Add(value);
+        remove => _updated.Remove(value);
+    }
 
     public bool IsSelected { get; private set; }
     public bool IsEnabled { get => IsActiveAndEnabled; set => Enabled = value; }
@@ -57,7 +73,8 @@ public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHand
 
     protected override void Update()
     {
-        if (!_isAwaitingSelectionChange || EventSystem.Current is not { Selected: { } selected } system || selected == Object) return;
+        if (!_isAwaitingSelectionChange) return;
+        if (EventSystem.Current is not { Selected: { } selected } system || selected == Object) return;
         _isAwaitingSelectionChange = false;
         Raise(new EventData(system), SelectionTriggerEventFlags.Supplanted, _supplanted);
     }

@@ -59,7 +59,8 @@ public class ExitGateChallenge : AgeGateChallenge
         {
             var button = ChallengeButtons[i];
             if (button.Text != null) button.Text.Value = shown[i].ToString();
-            if (button.Object.InChildren<ExitGateShirtGraphic>() is not { } graphic || Resources.Load<Texture>($"Sprites/ExitGate/{shown[i]}") is not { } texture) continue;
+            if (button.Object.InChildren<ExitGateShirtGraphic>() is not { } graphic) continue;
+            if (Resources.Load<Texture>($"Sprites/ExitGate/{shown[i]}") is not { } texture) continue;
             graphic.SetSprite(texture);
             _challengeGraphics.Add(graphic);
             textures.Add(texture.Name);
@@ -71,7 +72,8 @@ public class ExitGateChallenge : AgeGateChallenge
     private ChallengeGraphic[] PickImages(int count)
     {
         var all = Enum.GetValues<ChallengeGraphic>().ToList();
-        var configured = all.Where(image => ConfiguredExitGateImages.Contains(image.ToString(), StringComparer.OrdinalIgnoreCase)).ToList();
+        var names = ConfiguredExitGateImages;
+        var configured = all.FindAll(image => names.Contains(image.ToString(), StringComparer.OrdinalIgnoreCase));
         all.RemoveAll(configured.Contains);
         var picked = new ChallengeGraphic[Math.Min(count, all.Count + configured.Count)];
         for (int i = 0; i < picked.Length; i++)
@@ -92,14 +94,13 @@ public class ExitGateChallenge : AgeGateChallenge
     {
         if (AttemptsCount > 1) return;
         bool isFirst = AttemptsCount == 0;
-        if (isFirst) AddProperties(AgeGateTelemetry.Keys.Attempt1CorrectAnswer, AgeGateTelemetry.Keys.Attempt1Images, Answer, images);
-        AddProperties(AgeGateTelemetry.Keys.Attempt2CorrectAnswer, AgeGateTelemetry.Keys.Attempt2Images, isFirst ? NoAttempt : Answer, isFirst ? NoAttempt : images);
-
-        static void AddProperties(string answerKey, string imagesKey, string answer, string images)
+        if (isFirst)
         {
-            AgeGateTelemetry.AddProperty(answerKey, answer);
-            AgeGateTelemetry.AddProperty(imagesKey, images);
+            AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Attempt1CorrectAnswer, Answer);
+            AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Attempt1Images, images);
         }
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Attempt2CorrectAnswer, isFirst ? NoAttempt : Answer);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Attempt2Images, isFirst ? NoAttempt : images);
     }
 
     public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
@@ -159,8 +160,11 @@ public sealed class ExitGateImageChallenge : ExitGateChallenge
         // For example "To download [name of the app], tap the shirt with the apple."
         if (_app.AppName.Length > 0)
             _title.SetText(
-                AgeGateUtilities.GetLocalizedText("EXIT_GATE_TO_DOWNLOAD"), _app.AppName, AgeGateUtilities.GetLocalizedText("EXIT_GATE_TAP_THE_BLURB"),
-                AgeGateUtilities.GetLocalizedText("EXIT_GATE_WITH") + AgeGateUtilities.GetLocalizedText($"EXIT_GATE_{image}"));
+                AgeGateUtilities.GetLocalizedText("EXIT_GATE_TO_DOWNLOAD"),
+                _app.AppName,
+                AgeGateUtilities.GetLocalizedText("EXIT_GATE_TAP_THE_BLURB"),
+                AgeGateUtilities.GetLocalizedText("EXIT_GATE_WITH")
+                    + AgeGateUtilities.GetLocalizedText($"EXIT_GATE_{image}"));
         else _title.SetText("", "", "", GetPlainQuestion(image));
         _title.Object.SetActive(true);
     }
