@@ -111,7 +111,8 @@ public sealed class DesktopApp
         }
         using var instance = SingleInstance.Begin(App.UserFolder);
         if (instance is null) return;
-        _ = App.DeviceId;                                   // read first: identifies the game to which the other files belong
+        // Read first: identifies the game to which the other files belong.
+        _ = App.DeviceId;
         if (Native.FindProblem() is { } problem)
         {
             Log.Error(problem);

@@ -22,7 +22,13 @@ internal enum ShadingQuality
 /// </param>
 /// <param name="HasPostProcessing">Smooths edges, and blurs the foreground and background a little.</param>
 /// <param name="MinSize">Objects that appear smaller than this, as size divided by distance, are not drawn.</param>
-internal readonly record struct QualityLevel(ShadingQuality Shading, int WoolShells, int ShadowSize, int ShadowInterval, bool HasPostProcessing, float MinSize)
+internal readonly record struct QualityLevel(
+    ShadingQuality Shading,
+    int WoolShells,
+    int ShadowSize,
+    int ShadowInterval,
+    bool HasPostProcessing,
+    float MinSize)
 {
     private static readonly QualityLevel[] levels =
     [

@@ -97,7 +97,8 @@ public static class SafeFile
             }
             File.Delete(renamed);
         }
-        if (wasMissing || App.IsDataMissing) throw new DirectoryNotFoundException($"{path} may come back with its folder");
+        if (wasMissing || App.IsDataMissing)
+            throw new DirectoryNotFoundException($"{path} may come back with its folder");
     }
 
     public static byte[] Read(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes ?? throw new FileNotFoundException(null, path) : File.ReadAllBytes(path);

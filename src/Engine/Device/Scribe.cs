@@ -146,7 +146,8 @@ public static class Scribe
             oldest = first;
             oldestSince = Clock.UnscaledTime;
         }
-        if (first is null) isDelayReported = false;         // after everything was written, the next delay is reported again
+        // After everything was written, the next delay is reported again.
+        if (first is null) isDelayReported = false;
         else if (!isDelayReported && !isDiskFull && Clock.UnscaledTime >= oldestSince + MaxDelay)
         {
             isDelayReported = true;

@@ -54,7 +54,8 @@ internal sealed class Finger(int id, Vector2 position)
 
     /// <summary>Returns whether the finger was moving towards a position when it was lifted.</summary>
     /// <remarks>After a swipe, it returns in the opposite direction.</remarks>
-    public bool WasMovingTowards(Vector2 next) => WasLiftedMoving && Vector2.Dot(next - Position, Position - restingPosition) >= 0;
+    public bool WasMovingTowards(Vector2 next) =>
+        WasLiftedMoving && Vector2.Dot(next - Position, Position - restingPosition) >= 0;
 
     /// <param name="distance">Relative to the height of the screen.</param>
     public bool IsNear(Vector2 other, float distance) =>

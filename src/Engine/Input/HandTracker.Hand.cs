@@ -75,7 +75,8 @@ internal sealed partial class HandTracker
         /// Between two quick swipes, the finger is off the screen for as short a time, but goes back. Nobody swipes
         /// with an object that is held, such as a brush: it may turn round at any time.
         /// </remarks>
-        private bool MaySkipTo(Finger finger, Vector2 next) => IsHolding ? finger.WasLiftedMoving : finger.WasMovingTowards(next);
+        private bool MaySkipTo(Finger finger, Vector2 next) =>
+            IsHolding ? finger.WasLiftedMoving : finger.WasMovingTowards(next);
 
         // ---- Touch ----
 

@@ -13,10 +13,12 @@ internal static class Players
 {
     // Seconds.
     private const double ReactionTime = 0.7;                 // until players have seen a new control
-    private const double DrummingTime = 1.5;                 // the same where a player keeps tapping; also the longest pause between two of these taps
+    // The same where a player keeps tapping; also the longest pause between two of these taps.
+    private const double DrummingTime = 1.5;
     private const double MemoryTime = 30;                    // after the latest sign of several players
 
-    private const float SpotSize = 0.08f;                    // maximum distance between taps at the same position, relative to the height of the screen
+    // Maximum distance between taps at the same position, relative to the height of the screen.
+    private const float SpotSize = 0.08f;
 
     /// <summary>Where a finger taps or has tapped repeatedly, with the time of the first and the latest tap.</summary>
     private readonly record struct Spot(Vector2 Position, double First, double Latest);

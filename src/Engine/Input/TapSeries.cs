@@ -12,10 +12,14 @@ namespace Engine;
 /// </remarks>
 public static class TapSeries
 {
-    private const double Duration = 0.55;                    // a series of taps is over after this many seconds without another tap
-    private const double SimultaneousTime = 0.15;           // taps of two fingers within this many seconds count as simultaneous
-    private const float HandWidth = 0.35f;                   // taps that are farther apart are made by two hands, relative to the height of the screen
-    private const float MaxDistance = 0.08f;                 // maximum distance between the taps of a series, relative to the height of the screen
+    // A series of taps is over after this many seconds without another tap.
+    private const double Duration = 0.55;
+    // Taps of two fingers within this many seconds count as simultaneous.
+    private const double SimultaneousTime = 0.15;
+    // Taps that are farther apart are made by two hands, relative to the height of the screen.
+    private const float HandWidth = 0.35f;
+    // Maximum distance between the taps of a series, relative to the height of the screen.
+    private const float MaxDistance = 0.08f;
     private const int MaxSeries = 2;                         // one for each hand
 
     private static readonly List<Series> current = [];       // the latest last

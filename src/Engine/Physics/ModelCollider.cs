@@ -23,7 +23,8 @@ public sealed class ModelCollider : Collider
     {
         Box? bounds = null;
         foreach (var part in Parts)
-            if (part is { IsActiveAndEnabled: true, WorldBounds: var shown }) bounds = bounds?.Including(shown) ?? shown;
+            if (part is { IsActiveAndEnabled: true, WorldBounds: var shown })
+                bounds = bounds?.Including(shown) ?? shown;
         return bounds ?? new(Transform.VisualPosition, Vector3.Zero);
     }
 
@@ -79,7 +80,8 @@ public sealed class ModelCollider : Collider
             box = new JBoundingBox(center - new Vector3(radius), center + new Vector3(radius));
         }
 
-        public float Gap<T>(in T other, Quaternion rotation, Vector3 position) where T : ISupportMappable => float.MaxValue;
+        public float Gap<T>(in T other, Quaternion rotation, Vector3 position) where T : ISupportMappable =>
+            float.MaxValue;
 
         public bool IntersectsSweep<T>(
             in T other, Quaternion rotation, Vector3 from, Vector3 direction, out float distance, out Vector3 point, out Vector3 normal) where T : ISupportMappable

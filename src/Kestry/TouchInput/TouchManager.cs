@@ -17,9 +17,12 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public const float MaxTapDrift = 0.04f;
 
     private const float StillDistanceSquared = 1e-10f;
-    private const float MinRubDistance = 0.01f;              // as a fraction of the screen's height; a finger that rests moves less
-    private const int QueryId = int.MinValue;                // ID of the simulated touch with which FindFirst looks for objects
-    private const float MaxSlippedTapSeconds = 0.6f;         // a touch that slides off a walk target still counts as a tap until it has lasted this long
+    // As a fraction of the screen's height; a finger that rests moves less.
+    private const float MinRubDistance = 0.01f;
+    // ID of the simulated touch with which FindFirst looks for objects.
+    private const int QueryId = int.MinValue;
+    // A touch that slides off a walk target still counts as a tap until it has lasted this long.
+    private const float MaxSlippedTapSeconds = 0.6f;
 
     // The mouse button that is handled like a touch; also the ID of that touch.
     [Authored] private int _defaultMouseId = 0;

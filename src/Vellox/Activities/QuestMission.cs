@@ -18,7 +18,8 @@ namespace Kestry.Vellox.Activities;
 /// </remarks>
 public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityMissionNPCSpotHandler
 {
-    private const float ItemMargin = 0.25f;                  // metres between an item, which hovers up and down, and the marker above it
+    // Metres between an item, which hovers up and down, and the marker above it.
+    private const float ItemMargin = 0.25f;
 
     private readonly StateMachine _stateMachine = new();
     private readonly EventWrapper _activityCompleted = new(), _startPointActivated = new();

@@ -22,7 +22,8 @@ public sealed class BodyCollider : Component
         collider.Center = Vector3.Zero;
         collider.Radius = Math.Max(size.X, size.Z) / 2;      // the body may rotate
         collider.Height = Math.Max(size.Y, 2 * collider.Radius);
-        _body.Object.Layer = Object.Layer;                   // objects on this layer don't fade when they hide the character
+        // Objects on this layer don't fade when they hide the character.
+        _body.Object.Layer = Object.Layer;
     }
 
     protected override void Update()

@@ -11,8 +11,10 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     // In metres, measured from this character's destination. If another character is idle and nearer than
     // MinDistanceToDestination, it steps aside, to a distance of StepAsideDistance.
     private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;
-    private const float MaxOverlapSeconds = 0.3f;                        // how long the character may overlap another one
-    private const float StopDistance = 0.1f;                             // metres to the goal of a character that has arrived
+    // How long the character may overlap another one.
+    private const float MaxOverlapSeconds = 0.3f;
+    // Metres to the goal of a character that has arrived.
+    private const float StopDistance = 0.1f;
     // Seconds. A held touch may lead the character on, so it has only arrived when it has stayed for this long.
     private const float MinRestSeconds = 0.5f;
 
@@ -24,7 +26,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
 
     private readonly CommandInvoker _agentSettingsInvoker = new();
     private float _overlapSeconds, _restSeconds;
-    private bool _isSent;                                                // false after something has stopped the character
+    // False after something has stopped the character.
+    private bool _isSent;
     private bool _hasArrived;
 
     public event Action<ICharacterNavigator, Vector3>? DestinationUpdated;

@@ -168,8 +168,10 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private void PointAtNearest()
     {
         var from = Characters?.ActiveCharacter?.SceneObject?.Transform.Position ?? Vector3.Zero;
-        if (_spawnedItems.MinBy(item => Vector3.DistanceSquared(item.Transform.Position, from)) is { } nearest) PointAbove(nearest.Body);
-        else StopPointing();
+        if (_spawnedItems.MinBy(item => Vector3.DistanceSquared(item.Transform.Position, from)) is { } nearest)
+            PointAbove(nearest.Body);
+        else
+            StopPointing();
     }
 
     // ---- Pickups ----

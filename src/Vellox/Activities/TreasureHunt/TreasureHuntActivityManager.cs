@@ -130,7 +130,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     {
         _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverHint);
         _encouragementTimer.Stop();
-        Spot?.SetVisuals(false, false);                      // the marker above the NPC has the same picture, but does not lead to the item
+        // The marker above the NPC has the same picture, but does not lead to the item.
+        Spot?.SetVisuals(false, false);
         PointAbove(Item.Body);
         _markerReminderTimer.Start();
     }

@@ -32,9 +32,12 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float SkyDistance = 40;
     /// <summary>A finger that has moved this far leads the character. As a fraction of the screen height.</summary>
     private const float MinLeadDistance = 0.06f;
-    private const float MinDurationToStop = 0.7f;           // seconds; the character stops at the end of a longer touch, and otherwise walks all the way to it
-    private const float MaxTapPause = 0.5f;                 // seconds between two taps on the same spot that have the same goal
-    private const float MaxLandingTime = 0.15f;             // seconds between the first and the last finger of a hand that touches the screen
+    // In seconds; the character stops at the end of a longer touch, and otherwise walks all the way to it.
+    private const float MinDurationToStop = 0.7f;
+    // Seconds between two taps on the same spot that have the same goal.
+    private const float MaxTapPause = 0.5f;
+    // Seconds between the first and the last finger of a hand that touches the screen.
+    private const float MaxLandingTime = 0.15f;
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
@@ -276,7 +279,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         var ray = _camera.ScreenRay(screenPosition);
         if (isHeld)
         {
-            if (!Physics.Raycast(ray, out var below, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return null;
+            if (!Physics.Raycast(ray, out var below, float.PositiveInfinity, _layerMask, TriggerMode.Ignore))
+                return null;
             return FindGroundForHeldTouch(below.Point) is { } goal ? FindExitBefore(goal) ?? goal : null;
         }
         // Ignores objects that are transparent because they hide the character.

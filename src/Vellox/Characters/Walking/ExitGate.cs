@@ -11,7 +11,8 @@ namespace Kestry.Characters;
 /// </remarks>
 public sealed class ExitGate : Component
 {
-    private const float Margin = 0.3f;                      // metres around the ground in the exit; small children don't hit it exactly
+    // Metres around the ground in the exit; small children don't hit it exactly.
+    private const float Margin = 0.3f;
     private const float GroundTolerance = 0.05f;            // metres; uneven ground may be slightly below the gate
 
     private static readonly List<ExitGate> s_all = [];

@@ -16,9 +16,12 @@ public partial class EditModeProp
     /// </summary>
     /// <remarks>A prop that comes from a tray or is held against a wall may move further.</remarks>
     private const float MaxStepAside = 0.6f;
-    private const float FingerRadius = 0.03f;                   // half the width of a finger, as a fraction of the screen height
-    private const float FineSearchScale = 0.2f;                 // scales the distances between the spots for a search nearby
-    private const int SpotsPerMetre = 3, SpotsPerRoomWidth = 12 * SpotsPerMetre;                       // the room is 12 metres wide
+    // Half the width of a finger, as a fraction of the screen height.
+    private const float FingerRadius = 0.03f;
+    // Scales the distances between the spots for a search nearby.
+    private const float FineSearchScale = 0.2f;
+    // The room is 12 metres wide.
+    private const int SpotsPerMetre = 3, SpotsPerRoomWidth = 12 * SpotsPerMetre;
 
     private static readonly Vector2[] spots =
     [

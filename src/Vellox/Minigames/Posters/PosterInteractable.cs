@@ -55,7 +55,8 @@ public sealed class PosterInteractable : Prop
 
     protected override void OnWake()
     {
-        if (Object.Layer != Layers.Find(PosterLayer)) Log.Warning("PosterInteractable's gameobject.layer does not match PosterLayer constant.");
+        if (Object.Layer != Layers.Find(PosterLayer))
+            Log.Warning("PosterInteractable's gameobject.layer does not match PosterLayer constant.");
         _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, CanBeRubbed = true, TapTimeout = MaxRestSeconds } };
     }
 
@@ -117,7 +118,8 @@ public sealed class PosterInteractable : Prop
     {
         if (_press is not var (point, _)) return;            // a long touch, to which the poster has already reacted
         _press = null;
-        if (!IsLost(touch)) ReactAt(point);                  // not where the touch ended: a quick stroke may end beside the board
+        // Not where the touch ended: a quick stroke may end beside the board.
+        if (!IsLost(touch)) ReactAt(point);
     }
 
     /// <summary>Reacts during a long touch: small children press a picture and wait for something to happen.</summary>

@@ -25,7 +25,8 @@ public sealed class LandingNarration : Narration
 
     protected override void Update()
     {
-        if (base.IsShown) _isResting = (_isResting ?? Object.InParents<View>()?.GetParameter(HasStopped) is true) && !Input.IsTouched;
+        if (base.IsShown)
+            _isResting = (_isResting ?? Object.InParents<View>()?.GetParameter(HasStopped) is true) && !Input.IsTouched;
         s_resting = _isResting == true ? this : null;
         base.Update();
     }
