@@ -412,7 +412,8 @@ public sealed class WanderingNpc : Component
     /// </remarks>
     private Vector3 KeepViewClear(Vector3 position)
     {
-        if (CharacterUtilities.ActiveNavigator?.Agent is not { } player || !IsInViewOf(position, player)) return position;
+        if (CharacterUtilities.ActiveNavigator?.Agent is not { } player || !IsInViewOf(position, player))
+            return position;
         var middle = player.Transform.Position;
         float side = Transform.Position.X < middle.X ? -PlayerClearance : PlayerClearance;
         var beside = position with { X = middle.X + side };
