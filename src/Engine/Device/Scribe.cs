@@ -38,8 +38,7 @@ public static class Scribe
     private static readonly Lock diskLock = new();
     private static bool isWriting, isDiskFull;
     private static double? retryTime;
-    private static PendingWrite? oldest;                    // as of the last frame
-    private static double oldestSince;
+    private static double? waitingSince;                    // null if the oldest data was just written
     private static bool isDelayReported;
 
     /// <summary>Raised on the main thread after each failed attempt to write to a full disk.</summary>
@@ -47,9 +46,9 @@ public static class Scribe
     public static event Action? DiskFull;
 
     /// <summary>
-    /// Raised if the same file has been the next to be written for half a minute, for example because the folder was
-    /// deleted, or is on a network drive that doesn't respond. It is still written if that becomes possible. Not raised
-    /// if the disk is full, or if it is only slow.
+    /// Raised if the oldest data has not been written for half a minute, for example because the folder was deleted, or
+    /// is on a network drive that doesn't respond. It is still written if that becomes possible. Not raised if the disk
+    /// is full, or if it is only slow.
     /// </summary>
     public static event Action? Delayed;
 
@@ -59,7 +58,7 @@ public static class Scribe
         pending.Clear();
         unread.Clear();
         (nextSaveTime, isWriting, retryTime) = (0, false, null);
-        (oldest, isDelayReported) = (null, false);
+        (waitingSince, isDelayReported) = (null, false);
         (DiskFull, Delayed) = (null, null);
     };
 
@@ -139,20 +138,17 @@ public static class Scribe
 
     private static void ReportDelay()
     {
-        PendingWrite? first;
-        lock (pending) first = pending.Count > 0 ? pending[0] : null;
-        if (first != oldest)
+        bool isLate;
+        lock (pending)
         {
-            oldest = first;
-            oldestSince = Clock.UnscaledTime;
+            if (pending.Count == 0 || isDiskFull) waitingSince = null;
+            waitingSince ??= Clock.UnscaledTime;
+            isLate = Clock.UnscaledTime >= waitingSince + MaxDelay;
+            if (pending.Count == 0) isDelayReported = false;            // the next delay is reported again
         }
-        // After everything was written, the next delay is reported again.
-        if (first is null) isDelayReported = false;
-        else if (!isDelayReported && !isDiskFull && Clock.UnscaledTime >= oldestSince + MaxDelay)
-        {
-            isDelayReported = true;
-            Guard.Raise(Delayed);
-        }
+        if (!isLate || isDelayReported) return;
+        isDelayReported = true;
+        Guard.Raise(Delayed);
     }
 
     /// <summary>Calls all methods that were passed to <see cref="SaveSoon"/>, and saves the preferences.</summary>
@@ -272,6 +268,10 @@ public static class Scribe
     {
         lock (pending)
             for (int i = pending.IndexOf(written); i >= 0; i--)
-                if (pending[i].Path == written.Path) pending.RemoveAt(i);
+            {
+                if (pending[i].Path != written.Path) continue;
+                pending.RemoveAt(i);
+                if (i == 0) waitingSince = null;
+            }
     }
 }

@@ -216,8 +216,13 @@ public sealed class ScribeTests
         Assert.Empty(Directory.GetFileSystemEntries(App.UserFolder));
     }
 
-    [Theory, InlineData("deleted"), InlineData("write-protected"), InlineData("hanging"), InlineData("locked for a moment"), InlineData("slow"), InlineData("full")]
-    public void Delay_of_half_a_minute_is_reported_once(string folder)
+    /// <param name="expected">0 if the folder is full, because there is another message for that.</param>
+    [Theory]
+    [InlineData("deleted", 1), InlineData("deleted during lively play", 1)]
+    [InlineData("write-protected", 1), InlineData("hanging", 1)]
+    [InlineData("locked for a moment", 0), InlineData("slow", 0)]
+    [InlineData("full", 0), InlineData("full, then locked for a moment", 0)]
+    public void Delay_of_half_a_minute_is_reported_once(string folder, int expected)
     {
         using var play = new Play();
         Assert.NotEmpty(App.DeviceId);
@@ -227,12 +232,15 @@ public sealed class ScribeTests
         using var begun = new SemaphoreSlim(0);
         using var written = new SemaphoreSlim(0);
         FrameLoop.WaitsForWork = folder is not ("hanging" or "slow");
-        if (folder == "deleted") Directory.Delete(App.UserFolder, recursive: true);
+        if (folder.StartsWith("deleted", StringComparison.Ordinal)) Directory.Delete(App.UserFolder, recursive: true);
         Scribe.Write(PathOf("Toys"), [1], (_, _) =>
         {
             if (folder == "hanging") answer.Wait(TimeSpan.FromSeconds(20));
-            if (folder == "write-protected" || folder == "locked for a moment" && Clock.UnscaledTime < 10) throw new UnauthorizedAccessException();
-            if (folder == "full") throw new IOException("disk full", 28);
+            if (folder == "write-protected") throw new UnauthorizedAccessException();
+            if (folder == "locked for a moment" && Clock.UnscaledTime < 10) throw new UnauthorizedAccessException();
+            if (folder == "full, then locked for a moment" && Clock.UnscaledTime is >= 40 and < 50)
+                throw new UnauthorizedAccessException();
+            if (folder.StartsWith("full", StringComparison.Ordinal)) throw new IOException("disk full", 28);
         });
         for (int i = 0; i < 120 && folder == "slow"; i++)
             Scribe.Write(PathOf($"Toys{i}"), [1], (_, _) =>
@@ -250,8 +258,10 @@ public sealed class ScribeTests
             }
             if (i == 40) Assert.Equal(0, reports);
             if (i % 10 == 0) Write("Coins", (byte)i);
+            // When more than 200 writes are waiting, the outdated ones are dropped.
+            for (int j = 0; j < 5 && folder == "deleted during lively play"; j++) Write("Toys", (byte)j);
         }
-        Assert.Equal(folder is "locked for a moment" or "slow" or "full" ? 0 : 1, reports);        // a full disk has a message of its own
+        Assert.Equal(expected, reports);
         answer.Set();
     }
 
