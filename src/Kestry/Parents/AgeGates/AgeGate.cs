@@ -25,7 +25,7 @@ public partial class AgeGate : Component
 
     private readonly Timer _waitTimer = new(useUnscaledTime: true);
     private readonly StringBuilder _input = new(), _localizedInput = new();
-    private string? _lastValue;                              // of the last click, or null if it was ignored
+    private string? _lastValue;                              // of the last click, or null if its digit was ignored or deleted
     private double _lastClickTime;
     private bool _isDoubleClicking;
 
@@ -157,6 +157,7 @@ public partial class AgeGate : Component
     {
         _input.Clear();
         _localizedInput.Clear();
+        _lastValue = null;
         if (Labels is { } labels) labels.UserInput = "";
     }
 
@@ -176,8 +177,8 @@ public partial class AgeGate : Component
     private bool IsSecondClick(string value)
     {
         bool isRepeated = value == _lastValue && Clock.UnscaledTime < _lastClickTime + MaxDoubleClickTime;
-        if (_input.Length == 0) _isDoubleClicking = isRepeated = false;
-        else if (_input.Length == 1 && isRepeated) _isDoubleClicking = Challenge is { CanBeginWithDoubleDigit: false };
+        if (_input.Length == 0) _isDoubleClicking = false;
+        if (_input.Length == 1 && isRepeated) _isDoubleClicking = Challenge is { CanBeginWithDoubleDigit: false };
         bool isSecond = isRepeated && _isDoubleClicking;
         _lastValue = isSecond ? null : value;
         _lastClickTime = Clock.UnscaledTime;
@@ -195,6 +196,7 @@ public partial class AgeGate : Component
     {
         if (_input.Length > 0) _input.Length--;
         if (_localizedInput.Length > 0) _localizedInput.Length--;
+        _lastValue = null;
         ShowInput();
     }
 

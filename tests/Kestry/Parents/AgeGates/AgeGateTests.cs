@@ -139,10 +139,10 @@ public sealed class AgeGateTests
         using var fixture = new AgeGateFixture();
         fixture.OpenGate();
         var answer = ((IAnswerableChallenge)AgeGateFixture.Gate!.Challenge!).Answer;
-        fixture.Play.Hand.Type($"{answer[..2]}x7");
+        fixture.Play.Hand.Type($"{answer[..2]}x");
         fixture.Play.Hand.PressKey(Key.Backspace);
-        Assert.Equal(answer[..2], AgeGateFixture.TextOf("Typed"));
-        fixture.Play.Hand.Type(answer[2..]);
+        Assert.Equal(answer[..1], AgeGateFixture.TextOf("Typed"));
+        fixture.Play.Hand.Type(answer[1..]);                         // the second digit again, which isn't a double click
         fixture.Perform("");                                         // waits while the result is shown
         Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
 
