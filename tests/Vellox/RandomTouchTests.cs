@@ -19,7 +19,7 @@ namespace Kestry.Vellox.Tests;
 /// has no patience. In every view, the game has to respond with a sound, a voiceover or a movement before the child
 /// gives up.
 /// </summary>
-[Trait("Length", "Long")]
+[Trait("Process", "2")]
 public sealed class RandomTouchTests : IDisposable
 {
     private const float ResponseTimeout = 5, PlayingTime = 60;

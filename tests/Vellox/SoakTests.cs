@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Tests;
 /// Plays like a small child with a mouse, many times faster than in real time: taps and holds anywhere, presses Escape,
 /// closes the game and comes back.
 /// </summary>
-[Trait("Length", "Long")]
+[Trait("Process", "2")]
 public sealed class SoakTests : IDisposable
 {
     private readonly Queue<string> recentEvents = [];

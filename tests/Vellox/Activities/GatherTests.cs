@@ -13,7 +13,7 @@ namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests gather missions in Nimbrel Heights.</summary>
 /// <remarks>One of the two quest givers there always sets a time limit, and the other one never does.</remarks>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class GatherTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();

@@ -9,7 +9,7 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Tests;
 
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class StagingTests : IDisposable
 {
     private const float CharacterHeight = 1.25f, FaceHeight = 0.95f, ChestHeight = 0.5f;         // metres

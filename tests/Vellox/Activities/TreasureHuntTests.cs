@@ -15,7 +15,7 @@ namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests treasure hunts in the real town.</summary>
 /// <remarks>The character is moved directly to where a player would walk.</remarks>
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class TreasureHuntTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();

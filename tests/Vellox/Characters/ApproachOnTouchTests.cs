@@ -11,7 +11,7 @@ using Kestry.Vellox.Trotlings;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Markers and quest givers that the player touches in the town.</summary>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class ApproachOnTouchTests : IDisposable
 {
     private readonly Play play = new();

@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Tests;
 /// Tests the rule for places that take the controls from the player, such as exits and minigames: they start when the
 /// character arrives where the player has sent it, and at no other time.
 /// </summary>
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class ArrivalTests
 {
     /// <summary>

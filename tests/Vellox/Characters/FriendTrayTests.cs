@@ -6,7 +6,7 @@ using Kestry.Vellox.Characters.UI;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The tray in which the player selects a character, tested in the town.</summary>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class FriendTrayTests : IDisposable
 {
     private readonly Play play = new();

@@ -6,7 +6,7 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>How the player character reacts when the player touches it, or only watches.</summary>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class PlayerCharacterTouchTests : IDisposable
 {
     private readonly Play play = new();

@@ -12,7 +12,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The NPCs that the player meets in the town.</summary>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class TownsfolkTests : IDisposable
 {
     private readonly Play play = new();

@@ -5,7 +5,7 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The player leads the player character through the town.</summary>
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class WalkingTests : IDisposable
 {
     private readonly Play play = new();

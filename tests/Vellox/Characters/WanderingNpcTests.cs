@@ -5,7 +5,7 @@ using Kestry.Vellox.Trotlings;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>NPCs that walk around in the town, and their behaviour towards the player character.</summary>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class WanderingNpcTests : IDisposable
 {
     private readonly Play play = new();

@@ -12,7 +12,7 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The props in the player's own room, in edit mode.</summary>
-[Trait("Length", "Long")]
+[Trait("Process", "2")]
 public sealed class FurnishingTests : IDisposable
 {
     private readonly Play _play = new();

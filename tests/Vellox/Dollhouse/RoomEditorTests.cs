@@ -15,7 +15,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The player furnishes the room from the trays.</summary>
-[Trait("Length", "Long")]
+[Trait("Process", "2")]
 public sealed class RoomEditorTests : IDisposable
 {
     private readonly Play _play = new();

@@ -11,7 +11,7 @@ using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The tutorial that shows first-time players how to furnish their room, one step at a time.</summary>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class RoomTutorialTests : IDisposable
 {
     private readonly Play _play = new();

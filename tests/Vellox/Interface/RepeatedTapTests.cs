@@ -37,7 +37,7 @@ public sealed class RepeatedTapTests
 
     public static TheoryData<string> Views => [.. views.Keys];
 
-    [Theory, MemberData(nameof(Views)), Trait("Length", "Long")]
+    [Theory, MemberData(nameof(Views)), Trait("Process", "2")]
     public void Palm_touches_and_repeated_taps_act_like_a_single_tap(string view)
     {
         Vector2[]? buttons = null;                           // chosen when the view is open for the first time

@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Tests;
 
 /// <summary>A child rests one hand on the screen, and plays with the other one.</summary>
 /// <remarks>See <see cref="RestingHand"/>.</remarks>
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class RestingHandTests : IDisposable
 {
     private readonly Play play = new();

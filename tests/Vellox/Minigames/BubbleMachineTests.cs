@@ -10,7 +10,7 @@ using Kestry.Vellox.Progression;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests the bubble machine at the end of the pier.</summary>
-[Trait("Length", "Long")]
+[Trait("Process", "2")]
 public sealed class BubbleMachineTests : IDisposable
 {
     private const float ActivityLength = 15, Cooldown = 20;

@@ -7,7 +7,7 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Tests;
 
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class CupcakeTests : IDisposable
 {
     private const float TrailDuration = 100;

@@ -13,7 +13,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class FlightShowTests : IDisposable
 {
     private readonly Play _play = new();

@@ -10,7 +10,7 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests the posters in the town. A tap on a poster colours it for 12 hours, and earns shimmer.</summary>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class PosterTests : IDisposable
 {
     private const int ShimmerPerPoster = 5;

@@ -18,7 +18,7 @@ using Servers;
 namespace Kestry.Vellox.Tests.Network;
 
 /// <summary>Cross-promotion in the whole game, with development servers in place of the publisher's.</summary>
-[Trait("Length", "Long")]
+[Trait("Process", "2")]
 public sealed class CrossPromotionTests : IDisposable, IEventHandler
 {
     private readonly string servedFolder = Directory.CreateTempSubdirectory("served-").FullName, previousFolder = DevelopmentServers.Folder;

@@ -16,7 +16,7 @@ namespace Kestry.Vellox.Tests;
 /// <summary>
 /// Adds quests, a trail, a poster and a cupcake as described in "src/Vellox/README.md", and plays them.
 /// </summary>
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class NewQuestTests : IDisposable
 {
     private const int MaxVisits = 40;                           // the game picks the content of each visit at random, so it can take many visits until the new content appears

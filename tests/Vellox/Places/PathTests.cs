@@ -12,7 +12,7 @@ using Kestry.Vellox.Trotlings.Proxies;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests whether characters can walk everywhere in the stages, some of which have narrow paths.</summary>
-[Trait("Length", "Long")]
+[Trait("Process", "2")]
 public sealed class PathTests
 {
     [Theory]

@@ -8,7 +8,7 @@ using Kestry.Vellox.Trotlings.Proxies;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests the ground and the space around all NPCs, with all layouts loaded at the same time.</summary>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class SpawnPointTests : IDisposable
 {
     /// <summary>Minimum distance in metres between two characters. Each character is 1.6 m long.</summary>

@@ -12,7 +12,7 @@ namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests which objects in the finished stages receive a touch.</summary>
 /// <remarks>NPCs are removed if they could be in the way.</remarks>
-[Trait("Length", "Long")]
+[Trait("Process", "2")]
 public sealed class TouchTargetTests : IDisposable
 {
     private readonly Play play = new();

@@ -19,7 +19,7 @@ namespace Kestry.Vellox.Tests;
 /// Tests whether the player can see the objects that are needed for quests when the player character is near them. All
 /// layouts are loaded at the same time, and NPCs and exits are removed.
 /// </summary>
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class VisibilityTests : IDisposable
 {
     private const float ViewDistance = 2, HeadHeight = 0.9f;    // metres: from the character to an object, and from the ground to the head of a quest giver

@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests the order of steps in a payoff.</summary>
 /// <remarks>The prizes complete a step only when the test tells them to.</remarks>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class GiftPresentationTests : IDisposable
 {
     private sealed class FakePrize(string name, List<string> events, bool needsTap = true) : IPayoffPrize, IPayoffInteraction

@@ -15,7 +15,7 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Plays in the town: the player character collects shimmer, and the player opens gifts.</summary>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class ShimmerTests : IDisposable
 {
     private readonly Play play = new();

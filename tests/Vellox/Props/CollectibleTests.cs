@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Tests;
 
 /// <summary>A child taps on a thing to get it.</summary>
 /// <remarks>Most of these things hover, so the ground below the finger is behind them.</remarks>
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class CollectibleTests : IDisposable
 {
     private static readonly Vector3 spot = new(0, 0, -2.5f);

@@ -7,7 +7,7 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests what players do with the props of the town and of other stages.</summary>
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class StagePropTests : IDisposable
 {
     private readonly Play play = new();

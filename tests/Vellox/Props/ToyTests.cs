@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 /// <summary>
 /// A child can't know which of two identical things is a toy and which is scenery, so both have to answer.
 /// </summary>
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class ToyTests : IDisposable
 {
     private const float MaxShare = 0.35f;                   // of a toy that may not answer, or that may answer beside itself

@@ -15,7 +15,7 @@ namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests critter rescues on the real beach.</summary>
 /// <remarks>The character is moved directly to the gull, and then follows it as a player would.</remarks>
-[Trait("Length", "Long")]
+[Trait("Process", "2")]
 public sealed class CritterRescueTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();

@@ -15,7 +15,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The narrator tells players who cannot read yet what to do.</summary>
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class NarrationTests : IDisposable
 {
     private readonly Play play = new();

@@ -20,7 +20,7 @@ namespace Kestry.Vellox.Tests;
 /// Important voiceovers play to their end, even in the language with the longest recordings, and none plays behind
 /// another view.
 /// </summary>
-[Trait("Length", "Long")]
+[Trait("Process", "2")]
 public sealed class VoiceoverPriorityTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();

@@ -14,7 +14,7 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Tests;
 
-[Trait("Length", "Medium")]
+[Trait("Process", "3")]
 public sealed class TravelTests
 {
     [Fact]

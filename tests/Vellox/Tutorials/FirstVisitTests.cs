@@ -13,7 +13,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The tutorial that runs when a player visits the town for the first time.</summary>
-[Trait("Length", "Short")]
+[Trait("Process", "4")]
 public sealed class FirstVisitTests : IDisposable
 {
     private readonly Play play = new();
