@@ -24,7 +24,9 @@ public class View : SubjectObserver
     /// <summary>Key of the action that opened this view.</summary>
     public string FromActionKey { get; private set; } = "";
     /// <summary>True if another view covers this one, or is about to.</summary>
-    public bool IsCovered => State is ViewStateId.FocusLosing or ViewStateId.FocusLost || !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView != this;
+    public bool IsCovered =>
+        State is ViewStateId.FocusLosing or ViewStateId.FocusLost
+        || !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView != this;
 
     /// <summary>The latest value of each parameter passed to this view.</summary>
     /// <remarks>Set before <see cref="OnViewLoading"/> is called.</remarks>
@@ -198,7 +200,8 @@ public class View : SubjectObserver
 
     private void StartContext()
     {
-        if (FlowManager.IsInstanceNull || Key is null || FlowManager.Instance.Views.GetValueOrDefault(Key) is not { } node) return;
+        if (FlowManager.IsInstanceNull || Key is null) return;
+        if (FlowManager.Instance.Views.GetValueOrDefault(Key) is not { } node) return;
         TelemetryContext = new(node.ContextName ?? "", node.TrackTelemetry);
         if (!TelemetryContext.TrackTelemetry) return;
         KestryTelemetry.StartContext(TelemetryContext);

@@ -8,7 +8,8 @@ namespace Kestry.UI;
 public class FlowLayoutGroup : LayoutGroup
 {
     [Authored] private Vector2 _spacing = default;
-    [Authored] private bool _expandHorizontalSpacing = false, _childForceExpandWidth = false, _childForceExpandHeight = false;
+    [Authored] private bool _expandHorizontalSpacing = false;
+    [Authored] private bool _childForceExpandWidth = false, _childForceExpandHeight = false;
     private readonly List<LayoutRect> _rowList = [];
     private float _layoutHeight;
 
@@ -55,7 +56,7 @@ public class FlowLayoutGroup : LayoutGroup
             float childWidth = Math.Min(Layout.SizesOf(child, 0).Preferred, maxWidth);
             if (rowWidth + childWidth > maxWidth)
             {
-                if (!layoutInput) LayoutRow(_rowList, rowWidth - _spacing.X, rowHeight, maxWidth, Padding.Left, CalculateRowVerticalOffset(groupHeight, y, rowHeight), axis);
+                if (!layoutInput) EndRow(maxWidth);
                 _rowList.Clear();
                 y += rowHeight + _spacing.Y;
                 rowWidth = rowHeight = 0;
@@ -65,12 +66,17 @@ public class FlowLayoutGroup : LayoutGroup
             rowHeight = Math.Max(rowHeight, Layout.SizesOf(child, 1).Preferred);
             if (i < Children.Count - 1) rowWidth += _spacing.X;
         }
-        if (!layoutInput)
-            LayoutRow(_rowList, rowWidth - _spacing.X, rowHeight, _rowList.Count > 1 ? maxWidth - _spacing.X : maxWidth, Padding.Left, CalculateRowVerticalOffset(groupHeight, y, rowHeight), axis);
+        if (!layoutInput) EndRow(_rowList.Count > 1 ? maxWidth - _spacing.X : maxWidth);
         _rowList.Clear();
         float height = y + rowHeight + (IsLowerAligned ? Padding.Top : Padding.Bottom);
         if (layoutInput && axis == 1) SetInput(height, height, -1, 1);
         return height;
+
+        void EndRow(float width)
+        {
+            float top = CalculateRowVerticalOffset(groupHeight, y, rowHeight);
+            LayoutRow(_rowList, rowWidth - _spacing.X, rowHeight, width, Padding.Left, top, axis);
+        }
     }
 
     public float CalculateRowVerticalOffset(float groupHeight, float yOffset, float currentRowHeight) =>
@@ -105,8 +111,11 @@ public class FlowLayoutGroup : LayoutGroup
             float width = Math.Min(Layout.SizesOf(child, 0).Preferred + extraWidth, maxWidth);
             float height = _childForceExpandHeight ? rowHeight : Layout.SizesOf(child, 1).Preferred;
             if (i > 0) x += extraSpacing;
+            float offset = 0;
+            if (IsMiddleAligned) offset = (rowHeight - height) / 2;
+            else if (IsLowerAligned) offset = rowHeight - height;
             if (axis == 0) SetChild(child, 0, x, width);
-            else SetChild(child, 1, yOffset + (IsMiddleAligned ? (rowHeight - height) / 2 : IsLowerAligned ? rowHeight - height : 0), height);
+            else SetChild(child, 1, yOffset + offset, height);
             x += width + _spacing.X;
         }
     }

@@ -29,7 +29,16 @@ public class ItemContainer : SubjectObserver, ITouchable
     public string ItemID { get; set; } = "";
     /// <summary>The camera that converts touches to positions in the scene.</summary>
     /// <remarks>If null, this is the camera through which the object was touched.</remarks>
-    [Authored] public Camera? AssignedCamera { get; set { field = value; TouchableComponent?.TouchHandler.AssignedCamera = value; } }
+    [Authored]
+    public Camera? AssignedCamera
+    {
+        get;
+        set
+        {
+            field = value;
+            TouchableComponent?.TouchHandler.AssignedCamera = value;
+        }
+    }
     public TouchableComponent? TouchableComponent { get; private set; }
     /// <summary>Offset from the touch to the position of the container, at the time when the touch began.</summary>
     public Vector3 OffSet { get; protected set; }
@@ -117,7 +126,9 @@ public class ItemContainer : SubjectObserver, ITouchable
     protected override void OnStart()
     {
         base.OnStart();
-        TouchableComponent = new TouchableComponent(this, !DetectButtons) { TouchHandler = { AssignedCamera = AssignedCamera, HandleMultipleTouch = HandleMultipleTouch } };
+        TouchableComponent = new TouchableComponent(this, !DetectButtons);
+        TouchableComponent.TouchHandler.AssignedCamera = AssignedCamera;
+        TouchableComponent.TouchHandler.HandleMultipleTouch = HandleMultipleTouch;
         TouchableComponent.RegisterTouchComponent(TouchPriority);
     }
 
@@ -212,7 +223,8 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        if (!CanTouchStart || TouchState == ItemContainerTouchStates.TouchStart || TouchableComponent?.TouchHandler.EventCamera is not { } camera) return false;
+        if (!CanTouchStart || TouchState == ItemContainerTouchStates.TouchStart) return false;
+        if (TouchableComponent?.TouchHandler.EventCamera is not { } camera) return false;
         TouchState = ItemContainerTouchStates.TouchStart;
         LastTouchedPosition = CurrentTouchedPosition = PointUnder(touch);
         ScreenPoint = camera.WorldToScreen(Transform.Position);
@@ -255,7 +267,8 @@ public class ItemContainer : SubjectObserver, ITouchable
         for (int i = 0; i < Input.TouchCount; i++)
         {
             var other = Input.GetTouch(i);
-            if (other.Id != touch.FingerId && other.Phase is not (TouchPhase.Ended or TouchPhase.Canceled) && IsTouchedBy(other.Id)) return;
+            bool isOver = other.Phase is TouchPhase.Ended or TouchPhase.Canceled;
+            if (other.Id != touch.FingerId && !isOver && IsTouchedBy(other.Id)) return;
         }
         PlayTapSFX();
         TouchSubState = ItemContainerTouchSubStates.TouchTap;

@@ -25,7 +25,16 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     [Authored] public bool DraggingOutsideCancels { get; set; } = true;
     /// <summary>The camera that converts touches to positions in the scene.</summary>
     /// <remarks>If null, this is the camera through which the object was touched.</remarks>
-    [Authored] public Camera? AssignedCamera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
+    [Authored]
+    public Camera? AssignedCamera
+    {
+        get;
+        set
+        {
+            field = value;
+            TouchComponent?.TouchHandler.AssignedCamera = value;
+        }
+    }
     /// <summary>Whether the list can be scrolled by a touch that begins while there are others on the screen.</summary>
     [Authored] public bool HandleMutipleTouch { get; set; } = true;
     [Authored] public bool CancelPreviousTouches { get; set; } = true;
@@ -69,9 +78,12 @@ public class ScrollTouchController : BaseTouchable, ITouchable
 
     public virtual void RegisterTouchComponent()
     {
-        TouchComponent = new TouchableComponent(this, swallowsTouches: false) { TouchHandler = { AssignedCamera = AssignedCamera } };
-        (TouchComponent.TouchHandler.HandleMultipleTouch, TouchComponent.TouchHandler.ShouldCancelPreviousTouches) = (HandleMutipleTouch, CancelPreviousTouches);
-        TouchComponent.RegisterTouchComponent(ScrollItemController == null ? TouchPriority.Interface6 : ScrollItemController.TouchPriority);
+        TouchComponent = new TouchableComponent(this, swallowsTouches: false);
+        TouchComponent.TouchHandler.AssignedCamera = AssignedCamera;
+        TouchComponent.TouchHandler.HandleMultipleTouch = HandleMutipleTouch;
+        TouchComponent.TouchHandler.ShouldCancelPreviousTouches = CancelPreviousTouches;
+        var priority = ScrollItemController == null ? TouchPriority.Interface6 : ScrollItemController.TouchPriority;
+        TouchComponent.RegisterTouchComponent(priority);
     }
 
     public virtual void UnregisterTouchComponent()
@@ -86,7 +98,8 @@ public class ScrollTouchController : BaseTouchable, ITouchable
 
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        if (ScrollItemController == null || TouchComponent?.TouchHandler.EventCamera is not { } camera || ScrollItemController.IsItemContainerDragged || ScrollItemController.ItemContainers.Count == 0) return false;
+        if (ScrollItemController == null || TouchComponent?.TouchHandler.EventCamera is not { } camera) return false;
+        if (ScrollItemController.IsItemContainerDragged || ScrollItemController.ItemContainers.Count == 0) return false;
         (TouchState, TouchSubState) = (ScrollTouchStates.TouchStart, ScrollTouchSubStates.TouchFail);
         LastTouchedPosition = PointUnder(touch);
         DragPositionOffSet = Transform.Position;
@@ -102,7 +115,8 @@ public class ScrollTouchController : BaseTouchable, ITouchable
         else
         {
             var movement = PointUnder(touch) - LastTouchedPosition;
-            DragPositionOffSet = (OffSet + LastTouchedPosition + movement * TouchFactor) with { Z = Transform.Position.Z };
+            var position = OffSet + LastTouchedPosition + movement * TouchFactor;
+            DragPositionOffSet = position with { Z = Transform.Position.Z };
             if (TouchSubState == ScrollTouchSubStates.TouchOutside) return;
             if (DraggingOutsideCancels && !IsTouchInsideCollider(touch)) ReportMove(ScrollTouchSubStates.TouchOutside);
             else if (TouchSubState == ScrollTouchSubStates.TouchScroll || IsScroll(movement))
@@ -143,7 +157,8 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     public virtual bool IsTouchInsideCollider(TouchEvent touch)
     {
         if (_collider == null || TouchComponent?.TouchHandler.EventCamera is not { } camera) return true;
-        float min = Axis.Across(camera.WorldToScreen(_collider.Bounds.Min)), max = Axis.Across(camera.WorldToScreen(_collider.Bounds.Max));
+        float min = Axis.Across(camera.WorldToScreen(_collider.Bounds.Min));
+        float max = Axis.Across(camera.WorldToScreen(_collider.Bounds.Max));
         float position = Axis.Across(new(touch.Position, 0));
         return position >= min && position <= max;
     }

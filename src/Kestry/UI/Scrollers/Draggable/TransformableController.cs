@@ -21,7 +21,9 @@ public class TransformableController : Subject, ITouchable
     // Below this distance, two touches define neither an angle nor a scale.
     private const float MinTouchDistance = 1e-5f;
 
-    private static readonly object s_start = TransformableTouchStates.TouchStart, s_move = TransformableTouchStates.TouchMove, s_end = TransformableTouchStates.TouchEnd;
+    private static readonly object s_start = TransformableTouchStates.TouchStart;
+    private static readonly object s_move = TransformableTouchStates.TouchMove;
+    private static readonly object s_end = TransformableTouchStates.TouchEnd;
     private static FingerController? s_fingerController;
     private static TransformableController? s_held;
 
@@ -49,7 +51,16 @@ public class TransformableController : Subject, ITouchable
     /// The camera that converts touches to positions in the scene. If this is not set, the camera through which the
     /// object was touched is used.
     /// </summary>
-    [Authored] public Camera? Camera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
+    [Authored]
+    public Camera? Camera
+    {
+        get;
+        set
+        {
+            field = value;
+            TouchComponent?.TouchHandler.AssignedCamera = value;
+        }
+    }
     public float UnclampedScaleRatio { get; private set; } = 1;
     public float CurrentScaleRatio { get; private set; } = 1;
     public TouchableComponent? TouchComponent { get; private set; }
@@ -74,7 +85,8 @@ public class TransformableController : Subject, ITouchable
 
     protected override void OnStart()
     {
-        TouchComponent = new TouchableComponent(this, swallowsTouches: true) { TouchHandler = { AssignedCamera = Camera } };
+        TouchComponent = new TouchableComponent(this, swallowsTouches: true);
+        TouchComponent.TouchHandler.AssignedCamera = Camera;
         UpdateTouchHandlerProperties();
         GetFingerController();
     }
@@ -98,7 +110,8 @@ public class TransformableController : Subject, ITouchable
         if (TouchComponent is null) return;
         TouchComponent.UnregisterTouchComponent();
         TouchComponent.RegisterTouchComponent(TouchPriority);
-        (TouchComponent.TouchHandler.SwallowsTouches, TouchComponent.TouchHandler.HandleMultipleTouch) = (SwallowsTouches, HandleMultipleTouch);
+        TouchComponent.TouchHandler.SwallowsTouches = SwallowsTouches;
+        TouchComponent.TouchHandler.HandleMultipleTouch = HandleMultipleTouch;
     }
 
     public void ClearTouches()
@@ -194,7 +207,8 @@ public class TransformableController : Subject, ITouchable
         // Both touches were at the same position before, so measure again.
         if (_initialDistance <= MinTouchDistance) Measure();
         if (_initialDistance <= MinTouchDistance) return;
-        SetClampedScaleRatio(Vector3.Distance(FirstFinger.Position, SecondFinger.Position) / _initialDistance * _initialScaleRatio);
+        float distance = Vector3.Distance(FirstFinger.Position, SecondFinger.Position);
+        SetClampedScaleRatio(distance / _initialDistance * _initialScaleRatio);
         if (IsScalable()) SetTransformableScale();
         if (!IsRotatable() || !FirstFinger.IsMoving(false) && !SecondFinger.IsMoving(false)) return;
         float rotation = AngleOfFingers() - _initialAngle;
@@ -207,7 +221,8 @@ public class TransformableController : Subject, ITouchable
     /// <remarks>If there already is a second finger, it is replaced.</remarks>
     private void CheckForSecondFinger()
     {
-        if (FirstFinger == null || s_fingerController == null || s_fingerController.GetAvailableFinger() is not { } finger) return;
+        if (FirstFinger == null || s_fingerController == null) return;
+        if (s_fingerController.GetAvailableFinger() is not { } finger) return;
         SecondFinger = finger;
         finger.SetOnFingerEnded(OnFingerEnded);
         StartTracking(finger);
@@ -226,7 +241,9 @@ public class TransformableController : Subject, ITouchable
     private void Measure()
     {
         _initialDistance = Vector3.Distance(FirstFinger!.Position, SecondFinger!.Position);
-        (_initialScaleRatio, _initialRotation, _initialAngle) = (CurrentScaleRatio, Transform.LocalEuler.Z, AngleOfFingers());
+        _initialScaleRatio = CurrentScaleRatio;
+        _initialRotation = Transform.LocalEuler.Z;
+        _initialAngle = AngleOfFingers();
     }
 
     private float AngleOfFingers()

@@ -120,7 +120,8 @@ public class Credits : Component, ITouchable
         {
             var root = XDocument.Parse(file.Text).Root!;
             var sections = root.Elements(SectionElementTag).ToList();
-            return [.. (sections.Count > 0 ? sections.Elements(TextElementTag) : root.Elements(TextElementTag)).Select(Read)];
+            var texts = sections.Count > 0 ? sections.Elements(TextElementTag) : root.Elements(TextElementTag);
+            return [.. texts.Select(Read)];
         }
         catch (XmlException e)
         {
@@ -134,9 +135,12 @@ public class Credits : Component, ITouchable
         "sectionTitle" => new(text.Value, CreditsTextType.SectionTitle),
         "heading" => new(text.Value, CreditsTextType.Heading),
         "copyright" => new(text.Value, CreditsTextType.Copyright),
-        "image" => new("", CreditsTextType.Image, int.TryParse(text.Value, NumberStyles.Integer, CultureInfo.InvariantCulture, out int index) ? index : -1),
+        "image" => new("", CreditsTextType.Image, ReadIndex(text.Value)),
         _ => new(text.Value, CreditsTextType.Name)
     };
+
+    private static int ReadIndex(string text) =>
+        int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int index) ? index : -1;
 
     public void ConsoleLog()
     {
@@ -152,9 +156,18 @@ public class Credits : Component, ITouchable
         var info = _lines![_nextIndex++];
         if (CreateLine(info) is not { } line) return;
         float height = HeightOf(line), y;
-        if (_visibleLines.Count == 0) y = (IsAutoScroll || !isFirstLayout ? BottomLimitTransform : TopLimitTransform)?.Position.Y ?? Transform.Position.Y;
-        else if (!isFirstLayout) y = _visibleLines[^1].Transform.Position.Y - height * LineHeightFactor;
-        else y = _visibleLines[^1].Transform.Position.Y - HeightOf(_visibleLines[^1]) - (info.TextType == CreditsTextType.Heading ? height : 0);
+        if (_visibleLines.Count == 0)
+        {
+            var start = IsAutoScroll || !isFirstLayout ? BottomLimitTransform : TopLimitTransform;
+            y = (start ?? Transform).Position.Y;
+        }
+        else
+        {
+            var last = _visibleLines[^1];
+            y = last.Transform.Position.Y;
+            if (!isFirstLayout) y -= height * LineHeightFactor;
+            else y = y - HeightOf(last) - (info.TextType == CreditsTextType.Heading ? height : 0);
+        }
         line.Transform.Position = line.Transform.Position with { Y = y };
         _visibleLines.Add(line);
     }
@@ -162,7 +175,7 @@ public class Credits : Component, ITouchable
     private SceneObject? CreateLine(CreditsInfo info)
     {
         bool isImage = info.TextType == CreditsTextType.Image;
-        var template = !isImage ? CreditsTextLineObj : info.ImageIndex >= 0 && info.ImageIndex < ImageObjects.Length ? ImageObjects[info.ImageIndex] : null;
+        var template = isImage ? ImageObjects.ElementAtOrDefault(info.ImageIndex) : CreditsTextLineObj;
         if (template == null) return null;
         var line = Objects.Copy(template, Transform).KeepOutOfCopies();
         line.Transform.LocalPosition = Vector3.Zero;
@@ -198,7 +211,8 @@ public class Credits : Component, ITouchable
 
     private void Scroll()
     {
-        while (_visibleLines.Count > 0 && TopLimitTransform != null && _visibleLines[0].Transform.Position.Y > TopLimitTransform.Position.Y)
+        if (TopLimitTransform == null) return;
+        while (_visibleLines.Count > 0 && _visibleLines[0].Transform.Position.Y > TopLimitTransform.Position.Y)
         {
             if (_nextIndex < _lines!.Count) AddLine(isFirstLayout: false);
             Objects.DestroyNow(_visibleLines[0]);

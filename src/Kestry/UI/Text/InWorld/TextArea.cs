@@ -39,7 +39,15 @@ public class TextArea : Component
     public float WordSpacing { get; private set; } = 1;
 
     // In local units, like all sizes and positions below.
-    private float Width => TextBounds == null ? 0 : TextBounds.Transform == Transform ? TextBounds.Size.X : Math.Abs(TextBounds.Size.X * TextBounds.Transform.WorldScale.X) / Scale;
+    private float Width
+    {
+        get
+        {
+            if (TextBounds == null) return 0;
+            if (TextBounds.Transform == Transform) return TextBounds.Size.X;
+            return Math.Abs(TextBounds.Size.X * TextBounds.Transform.WorldScale.X) / Scale;
+        }
+    }
     private float Scale => Transform.WorldScale.X is var scale && scale == 0 ? 1 : Math.Abs(scale);
     /// <summary>The y coordinate of the line that is being filled.</summary>
     private float Height => -LineHeight * (_lines.Count - 1);
@@ -122,7 +130,9 @@ public class TextArea : Component
             word = word[1..];
             _indent += IndentInSpaces * WordSpacing;
         }
-        if (word is ['#', >= '0' and <= '9' and var digit, ..] && digit - '0' < TextObjects.Count && TextObjects[digit - '0'] is { } image && image != null) AddImage(image);
+        int index = word is ['#', >= '0' and <= '9' and var digit, ..] ? digit - '0' : -1;
+        var image = TextObjects.ElementAtOrDefault(index);
+        if (image != null) AddImage(image);
         else if (word.StartsWith('@')) AddWord(word[1..], BoldTextTemplate, isBold: true);
         else AddWord(word, NormalTextTemplate, isBold: false);
     }
@@ -152,8 +162,9 @@ public class TextArea : Component
             BeginLine(GetLineBreakIndentation());
             shown.Transform.SetParent(_lines[^1].Transform);
         }
-        shown.Transform.LocalPosition = new Vector3(_indent + _advance, Height, 0) + (isBold ? BoldTextOffset : Vector3.Zero);
-        _advance += WordSpacing + width + (isBold ? BoldTextOffset.X : 0);
+        var offset = isBold ? BoldTextOffset : Vector3.Zero;
+        shown.Transform.LocalPosition = new Vector3(_indent + _advance, Height, 0) + offset;
+        _advance += WordSpacing + width + offset.X;
         TextMeshes.Add(shown);
         if (label.Material is not { } material) return;
         if (ClippingTextMeshShader is { } shader) Clip(material, shader);
@@ -173,7 +184,10 @@ public class TextArea : Component
         {
             float left = float.PositiveInfinity, right = float.NegativeInfinity;
             foreach (var renderer in line.AllInChildren<Renderer>(inactive: true))
-                (left, right) = (Math.Min(left, renderer.WorldBounds.Min.X), Math.Max(right, renderer.WorldBounds.Max.X));
+            {
+                left = Math.Min(left, renderer.WorldBounds.Min.X);
+                right = Math.Max(right, renderer.WorldBounds.Max.X);
+            }
             if (left <= right) line.Transform.Position += new Vector3(Transform.Position.X - (left + right) / 2, 0, 0);
         }
     }

@@ -231,8 +231,9 @@ public class VideoPlayerView : View
 
     private static void AllowSkipping(VideoPlayerControls controls, VideoResource resource)
     {
-        controls.IsFullscreenButtonEnabled = resource.IsSkippable && IsFlagSet(resource.UIControlsMask, VideoResourceControlFlags.FullscreenButton);
-        controls.IsSkipButtonEnabled = resource.IsSkippable && IsFlagSet(resource.UIControlsMask, VideoResourceControlFlags.SkipButton);
+        var mask = resource.IsSkippable ? resource.UIControlsMask : default;
+        controls.IsFullscreenButtonEnabled = IsFlagSet(mask, VideoResourceControlFlags.FullscreenButton);
+        controls.IsSkipButtonEnabled = IsFlagSet(mask, VideoResourceControlFlags.SkipButton);
     }
 
     public static bool IsFlagSet(VideoResourceControlFlags mask, VideoResourceControlFlags flag) =>

@@ -118,7 +118,9 @@ public class UIButton : BaseTouchable, IButton
             BaseTouchComponent.MakeCollidersTriggers(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
         ButtonCtrl.RegisterTouchComponent(_touchPriority);
-        (ButtonCtrl.TouchHandler.SwallowsTouches, ButtonCtrl.TouchHandler.HandleMultipleTouch, ButtonCtrl.TouchHandler.ShouldCancelPreviousTouches) = (SwallowsTouches, UseMultiTouches, CancelPreviousTouches);
+        ButtonCtrl.TouchHandler.SwallowsTouches = SwallowsTouches;
+        ButtonCtrl.TouchHandler.HandleMultipleTouch = UseMultiTouches;
+        ButtonCtrl.TouchHandler.ShouldCancelPreviousTouches = CancelPreviousTouches;
         ButtonCtrl.TouchHandler.IsEnabled = IsEnabled;
     }
 
@@ -166,7 +168,9 @@ public class UIButton : BaseTouchable, IButton
     private void MoveIcon(bool isDown)
     {
         _isIconDown = isDown;
-        if (IconObject != null) IconObject.LocalPosition = isDown ? IconObjectInitialPosition + IconObjectDownOffset : IconObjectInitialPosition;
+        if (IconObject == null) return;
+        IconObject.LocalPosition = IconObjectInitialPosition;
+        if (isDown) IconObject.LocalPosition += IconObjectDownOffset;
     }
 
     // ---- Events ----
@@ -217,7 +221,11 @@ public class UIButton : BaseTouchable, IButton
     public virtual void OnButtonFire()
     {
         SwitchSprite(ButtonUpSpriteName);
-        if (TelemetryEnabled) KestryTelemetry.LogEvent(KestryTelemetry.GetCurrentContext() is { } context ? $"{context.ContextName}.{Name}_Tapped" : $"{Name}_Tapped");
+        if (TelemetryEnabled)
+        {
+            var context = KestryTelemetry.GetCurrentContext();
+            KestryTelemetry.LogEvent(context is null ? $"{Name}_Tapped" : $"{context.ContextName}.{Name}_Tapped");
+        }
         if (ButtonCtrl is not null)
         {
             SetState(ButtonComponentState.ButtonFire, BaseTouchableState.IsDeactive);

@@ -33,7 +33,16 @@ public class UISlider : SubjectObserver, ITouchable
     [Authored] public bool UseMultiTouches = true;
     /// <summary>The camera that converts touches to positions in the scene.</summary>
     /// <remarks>If null, this is the camera through which the object was touched.</remarks>
-    [Authored] public Camera? Camera { get; set { field = value; TouchableComponent?.TouchHandler.AssignedCamera = value; } }
+    [Authored]
+    public Camera? Camera
+    {
+        get;
+        set
+        {
+            field = value;
+            TouchableComponent?.TouchHandler.AssignedCamera = value;
+        }
+    }
     [Authored] public float InitialRatio = 0.5f;
     [Authored] public bool IsHorizontal = true;
 
@@ -43,15 +52,28 @@ public class UISlider : SubjectObserver, ITouchable
     public Vector3 MinLocalPosition { get; set; }
     public Vector3 MaxLocalPosition { get; set; }
     /// <summary>Measured along the axis of the slider.</summary>
-    public float DistanceBetweenMinMax => IsHorizontal ? Math.Abs(MinLocalPosition.X - MaxLocalPosition.X) : Math.Abs(MinLocalPosition.Y - MaxLocalPosition.Y);
+    public float DistanceBetweenMinMax
+    {
+        get
+        {
+            var path = MinLocalPosition - MaxLocalPosition;
+            return Math.Abs(IsHorizontal ? path.X : path.Y);
+        }
+    }
 
     public TouchableComponent? TouchableComponent { get; private set; }
     public float Ratio { get => _ratio; set => SetRatio(value); }
-    public float CurrentValue { get => MinValue + _ratio * (MaxValue - MinValue); set => SetRatio((value - MinValue) / (MaxValue - MinValue)); }
+    public float CurrentValue
+    {
+        get => MinValue + _ratio * (MaxValue - MinValue);
+        set => SetRatio((value - MinValue) / (MaxValue - MinValue));
+    }
 
     protected override void OnWake()
     {
-        TouchableComponent = new TouchableComponent(this, SwallowsTouches) { TouchHandler = { AssignedCamera = Camera, HandleMultipleTouch = UseMultiTouches } };
+        TouchableComponent = new TouchableComponent(this, SwallowsTouches);
+        TouchableComponent.TouchHandler.AssignedCamera = Camera;
+        TouchableComponent.TouchHandler.HandleMultipleTouch = UseMultiTouches;
         TouchableComponent.RegisterTouchComponent(TouchPriority);
         if (MinButton != null && MaxButton != null)
         {
@@ -60,7 +82,8 @@ public class UISlider : SubjectObserver, ITouchable
             MinButton.RegisterObserver(this);
             MaxButton.RegisterObserver(this);
         }
-        (MinLocalPosition, MaxLocalPosition) = (Transform.ToLocal(MinBound!.Position), Transform.ToLocal(MaxBound!.Position));
+        MinLocalPosition = Transform.ToLocal(MinBound!.Position);
+        MaxLocalPosition = Transform.ToLocal(MaxBound!.Position);
         SetRatio(InitialRatio);
     }
 
@@ -80,7 +103,8 @@ public class UISlider : SubjectObserver, ITouchable
         _ratio = Math.Clamp(ratio, 0, 1);
         var along = Maths.Lerp(MinLocalPosition, MaxLocalPosition, _ratio);
         float depth = Transform.ToLocal(Slider!.Position).Z;
-        Slider.Position = Transform.ToWorld(IsHorizontal ? new Vector3(along.X, 0, depth) : new Vector3(0, along.Y, depth));
+        var localPosition = IsHorizontal ? new Vector3(along.X, 0, depth) : new Vector3(0, along.Y, depth);
+        Slider.Position = Transform.ToWorld(localPosition);
         NotifyObservers(CurrentValue);
     }
 
