@@ -56,7 +56,9 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     {
         var service = _gatherService = CoreServices.Get<IGatherService>()!;
         (_item, _icon, _spawnData, _themeData) = (itemData.Item!, itemData.Icon, spawnData, themeData);
-        _itemSpawnPositions = [.. service.GetRandomListIndices(themeData.NumberOfSpawnedItems, spawnData.ItemSpawnPositions.Count).Select(i => spawnData.ItemSpawnPositions[i])];
+        var positions = spawnData.ItemSpawnPositions;
+        var chosen = service.GetRandomListIndices(themeData.NumberOfSpawnedItems, positions.Count);
+        _itemSpawnPositions = [.. chosen.Select(i => positions[i])];
         if (themeData.IsTimed)
         {
             _activityTimer = new(this, themeData.TimeDuration);
@@ -95,8 +97,12 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         var spot = Assets.CreateNPCSpot()
             ?? throw new ArgumentException("The Starting point Reference does not have GatherNpcSpotHandler script attached to the object.");
         spot.Transform.SetParent(Container?.Transform);
-        spot.SetupHotspot(trotling.Object, _hotspotLocation, SnapToGround(_spawnData.TrotlingSpawnPosition), _spawnData.TrotlingSpawnRotation);
-        (spot.ItemIcon, spot.AssociatedItem, spot.ThemeData, spot.ActivityManager) = (_icon, _item, _themeData, this);
+        var position = SnapToGround(_spawnData.TrotlingSpawnPosition);
+        spot.SetupHotspot(trotling.Object, _hotspotLocation, position, _spawnData.TrotlingSpawnRotation);
+        spot.ItemIcon = _icon;
+        spot.AssociatedItem = _item;
+        spot.ThemeData = _themeData;
+        spot.ActivityManager = this;
         spot.OnIntroPrepared += SetupGatherUI;
         return spot;
     }
@@ -275,7 +281,9 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     /// </summary>
     private void EndClock()
     {
-        if (PlayerTimerMarker?.EndTimer(CollectedCount, Goal, Assets.ClockOutSFX, OnTimerMarkerSequenceCompleted) != true) OnTimerMarkerSequenceCompleted();
+        var marker = PlayerTimerMarker;
+        bool isPlaying = marker?.EndTimer(CollectedCount, Goal, Assets.ClockOutSFX, OnTimerMarkerSequenceCompleted) == true;
+        if (!isPlaying) OnTimerMarkerSequenceCompleted();
     }
 
     private void OnTimerMarkerSequenceCompleted()
@@ -333,16 +341,35 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     /// Returns how many shimmers the mission grants. 0 stands for the default amount, which is used for all missions
     /// without a time limit.
     /// </summary>
-    private int CalculateShimmerReward() =>
-        !_themeData.IsTimed ? 0 : _themeData.TierOf(CollectedCount) switch { 1 => _gatherService.ShimmerTier1, 2 => _gatherService.ShimmerTier2, _ => _gatherService.ShimmerTier3 };
+    private int CalculateShimmerReward()
+    {
+        if (!_themeData.IsTimed) return 0;
+        return _themeData.TierOf(CollectedCount) switch
+        {
+            1 => _gatherService.ShimmerTier1,
+            2 => _gatherService.ShimmerTier2,
+            _ => _gatherService.ShimmerTier3
+        };
+    }
 
     protected override MissionResult? Close(string exitPoint)
     {
         if (base.Close(exitPoint) is not { } result) return null;
         bool isTimed = _themeData.IsTimed;
-        int timeGiven = isTimed ? (int)_themeData.TimeDuration : 0, timeLeft = isTimed && _completionDuration > 0 ? Math.Max(0, timeGiven - (int)_completionDuration) : 0;
-        EventTelemetry.CloseGatherActivity("gather_" + _themeData.ItemKey.ToLowerInvariant(), result.Character, result.Duration, result.ExitPoint, isTimed, timeGiven, timeLeft,
-            isTimed ? _themeData.NumberOfSpawnedItems : _themeData.MinimumCollectedItems, CollectedCount, result.Reward, result.Stage);
+        int timeGiven = isTimed ? (int)_themeData.TimeDuration : 0;
+        bool hasTimeLeft = isTimed && _completionDuration > 0;
+        EventTelemetry.CloseGatherActivity(
+            "gather_" + _themeData.ItemKey.ToLowerInvariant(),
+            result.Character,
+            result.Duration,
+            result.ExitPoint,
+            isTimed,
+            timeGiven,
+            hasTimeLeft ? Math.Max(0, timeGiven - (int)_completionDuration) : 0,
+            isTimed ? _themeData.NumberOfSpawnedItems : _themeData.MinimumCollectedItems,
+            CollectedCount,
+            result.Reward,
+            result.Stage);
         return result;
     }
 

@@ -45,24 +45,28 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     [Authored] private TouchableProp? _toy = null;
     /// <summary>Visible while the machine is resting after the activity.</summary>
     [Authored] private SceneObject? _sleep = null;
-    [Authored] private AudioClip? _bubbleMachineSFXStart = null, _bubbleMachineSFXLoop = null, _bubbleMachineSFXEnd = null;
+    [Authored] private AudioClip? _bubbleMachineSFXStart = null;
+    [Authored] private AudioClip? _bubbleMachineSFXLoop = null;
+    [Authored] private AudioClip? _bubbleMachineSFXEnd = null;
     [Authored] private AudioClip?[] _bubblePopSFX = [];
     [Authored] private bool _hasSFXLimit = false;
     /// <summary>
     /// If <see cref="_hasSFXLimit"/> is true, no pop sound starts while more than this number of them are playing.
     /// </summary>
     [Authored] private int _bubblePopSFXLimit = 0;
-    /// <summary>
-    /// Played at the start of the activity, halfway through it, and at its end if the player has popped a bubble.
-    /// </summary>
-    [Authored] private VoiceoverResource? _bubbleStartVoiceover = null, _bubbleBarkVoiceover = null, _bubbleEndVoiceover = null;
+    [Authored] private VoiceoverResource? _bubbleStartVoiceover = null;
+    /// <summary>Played halfway through the activity.</summary>
+    [Authored] private VoiceoverResource? _bubbleBarkVoiceover = null;
+    /// <summary>Played if the player has popped a bubble.</summary>
+    [Authored] private VoiceoverResource? _bubbleEndVoiceover = null;
     [Authored] private VirtualCamera? _virtualCamera = null;
     /// <summary>Template of the quit button, the only button on the screen while the activity runs.</summary>
     [Authored] private AssetReference? _quitHandlerReference = null;
 
     private IBubbleMakerService? _bubbleService;
     private BubbleMakerControls _controls = null!;
-    private AutoTimer _activityTimer = null!, _bubbleBarkTimer = null!, _bubbleSpawningTimer = null!, _cooldownTimer = null!;
+    private AutoTimer _activityTimer = null!, _bubbleBarkTimer = null!;
+    private AutoTimer _bubbleSpawningTimer = null!, _cooldownTimer = null!;
     private VirtualCamera? _previousVirtualCamera;
     private Handle<SceneObject>? _quitHandler;
     private double _startTime;
@@ -196,7 +200,11 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         UpdateHotspot();
     }
 
-    private void UpdateHotspot() => SetOpen(IsEnabled && IsVisible && !IsActive && !_cooldownTimer.IsStarted && !IsOtherMissionActive);
+    private void UpdateHotspot()
+    {
+        bool isFree = !IsActive && !_cooldownTimer.IsStarted && !IsOtherMissionActive;
+        SetOpen(IsEnabled && IsVisible && isFree);
+    }
     private void Close() => SetOpen(false);
 
     private void SetOpen(bool isOpen)
@@ -218,9 +226,16 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         Activities?.StartMission(this);
         if (!IsActive) return;                              // cancelled by a handler of MissionStarted
         StartDemoBubbling();
-        CoreServices.Get<IAudioService>()?.PlayLoopingSFX(SFXKey, _bubbleMachineSFXStart, _bubbleMachineSFXLoop, _bubbleMachineSFXEnd, 1, fadeIn: false);
+        CoreServices.Get<IAudioService>()?.PlayLoopingSFX(
+            SFXKey,
+            _bubbleMachineSFXStart,
+            _bubbleMachineSFXLoop,
+            _bubbleMachineSFXEnd,
+            1,
+            fadeIn: false);
         SwitchToOwnCamera();
-        CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_CHARACTER_INTERACTIONS);
+        var telemetry = CoreServices.Get<TelemetryService>();
+        telemetry?.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_CHARACTER_INTERACTIONS);
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
         HideButtons();
         ShowQuitButton();
@@ -264,7 +279,9 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     /// </summary>
     private static void HideButtons()
     {
-        if (CoreServices.Get<IUIService>() is { } ui) ui.HideAllExcept([.. ui.GetAllRegisteredElements().Where(static element => element.ID == ShimmerMeter.ElementID)]);
+        if (CoreServices.Get<IUIService>() is not { } ui) return;
+        var meters = ui.GetAllRegisteredElements().Where(static element => element.ID == ShimmerMeter.ElementID);
+        ui.HideAllExcept([.. meters]);
     }
 
     private void ShowQuitButton()
@@ -311,8 +328,12 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         }
         SetBubblesEnabled(true);
         foreach (var bubble in Bubbles) bubble.TriggerExpiry();
-        InteractionReport.Close(EventPropertyValue.bubble_maker, EventPropertyValue.simple_character_interaction, (int)(Clock.Time - _startTime),
-            wasCancelled ? EventPropertyValue.leave_stage : EventPropertyValue.success, _tokensCollected);
+        InteractionReport.Close(
+            EventPropertyValue.bubble_maker,
+            EventPropertyValue.simple_character_interaction,
+            (int)(Clock.Time - _startTime),
+            wasCancelled ? EventPropertyValue.leave_stage : EventPropertyValue.success,
+            _tokensCollected);
         Guard.Raise(ActivityCompleted);
     }
 
@@ -410,14 +431,22 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         if (_bubbleDisk == null || _bubbleCollection == null || _bubbleSpinner == null) return null;
         var center = _bubbleCollection.Position;
         var forward = center - Transform.Position;
-        var position = (center + new Vector3(-forward.Z, 0, forward.X).Normalized() * ((Dice.Value - 0.5f) * _controls.LaunchZoneWidth)).WithY(_bubbleSpinner.Position.Y + Dice.Value * _controls.LaunchZoneHeight);
+        var side = new Vector3(-forward.Z, 0, forward.X).Normalized();
+        var position = center + side * ((Dice.Value - 0.5f) * _controls.LaunchZoneWidth);
+        position.Y = _bubbleSpinner.Position.Y + Dice.Value * _controls.LaunchZoneHeight;
         var bubble = Objects.Copy(_bubbleDisk, position, Quaternion.Identity, _bubbleCollection).Need<BubbleDisk>();
-        var (sin, cos) = MathF.SinCos((_controls.LaunchAngle + (Dice.Value - 0.5f) * _controls.LaunchRange) * Maths.ToRadians);
-        bubble.DefineLaunchParameters(_controls, new(-cos, sin, 0), Dice.Range(_controls.BubbleMinScale, _controls.BubbleMaxScale));
+        float angle = _controls.LaunchAngle + (Dice.Value - 0.5f) * _controls.LaunchRange;
+        var (sin, cos) = MathF.SinCos(angle * Maths.ToRadians);
+        float scale = Dice.Range(_controls.BubbleMinScale, _controls.BubbleMaxScale);
+        bubble.DefineLaunchParameters(_controls, new(-cos, sin, 0), scale);
         return bubble;
     }
 
-    private void PlayPop() => CoreServices.Get<IAudioService>()?.PlayRandomSFX(_bubblePopSFX, _hasSFXLimit ? _bubblePopSFXLimit : -1, isStageSFX: false);
+    private void PlayPop()
+    {
+        int limit = _hasSFXLimit ? _bubblePopSFXLimit : -1;
+        CoreServices.Get<IAudioService>()?.PlayRandomSFX(_bubblePopSFX, limit, isStageSFX: false);
+    }
 
     private void OnBubbleTap(Transform bubble)
     {
@@ -426,12 +455,17 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         if (--_bubblesUntilShimmer > 0 || _bubbleService is not { SaveManagerAvailable: true } service) return;
         _bubblesUntilShimmer = service.BubblesPerShimmerDrop;
         _tokensCollected += service.ShimmerPerBubble;
-        if (CoreServices.Get<TelemetryService>() is { } telemetry)
-        {
-            telemetry.IncrementIntValue(TelemetryService.TOTAL_TOKENS_SIMPLE_CHARACTER_INTERACTIONS, service.ShimmerPerBubble);
-            telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, service.ShimmerPerBubble);
-        }
-        for (int i = 0; i < service.ShimmerPerBubble; i++)
-            CoreServices.Get<ITokensService>()?.GetTokenAsync("Shimmer", bubble.Position, Quaternion.Identity, Transform, static token => token.Collect(false), skipPlaceOnNavMesh: true);
+        int count = service.ShimmerPerBubble;
+        var telemetry = CoreServices.Get<TelemetryService>();
+        telemetry?.IncrementIntValue(TelemetryService.TOTAL_TOKENS_SIMPLE_CHARACTER_INTERACTIONS, count);
+        telemetry?.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, count);
+        for (int i = 0; i < count; i++)
+            CoreServices.Get<ITokensService>()?.GetTokenAsync(
+                "Shimmer",
+                bubble.Position,
+                Quaternion.Identity,
+                Transform,
+                static token => token.Collect(false),
+                skipPlaceOnNavMesh: true);
     }
 }

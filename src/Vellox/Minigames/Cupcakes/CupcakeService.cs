@@ -21,7 +21,10 @@ namespace Kestry.Vellox.Minigames.Cupcakes;
 public sealed class CupcakeService : ICupcakeService, IDisposable
 {
     private const string AssetData = "Cupcakes/Kinds";
-    private const string LastUsedKey = "CupcakeLastUsed", StageKey = "CupcakeSavedStage", TypeKey = "CupcakeSavedType", PositionKey = "CupcakeSavedPosition";
+    private const string LastUsedKey = "CupcakeLastUsed";
+    private const string StageKey = "CupcakeSavedStage";
+    private const string TypeKey = "CupcakeSavedType";
+    private const string PositionKey = "CupcakeSavedPosition";
     /// <summary>Metres.</summary>
     private const float PlacementDistance = 2, MinDistance = 1.2f, CupcakeSize = 0.7f;
 
@@ -121,9 +124,11 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
 
     private void Create(int kind, bool isRestored)
     {
-        if (kind < 0 || kind >= Kinds.Count || Kinds[kind].CupcakePrefab is not { KeyIsValid: true } template) return;
+        if (kind < 0 || kind >= Kinds.Count) return;
+        if (Kinds[kind].CupcakePrefab is not { KeyIsValid: true } template) return;
         RemoveCupcake();
-        _cupcake = template.Instantiate().WhenLoaded<CupcakeController>(cupcake => PlaceCupcake(cupcake, kind, isRestored));
+        _cupcake = template.Instantiate()
+            .WhenLoaded<CupcakeController>(cupcake => PlaceCupcake(cupcake, kind, isRestored));
     }
 
     private void PlaceCupcake(CupcakeController cupcake, int kind, bool isRestored)
@@ -146,15 +151,23 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
             return cupcake.Position;
         foreach (float minDistance in (ReadOnlySpan<float>)[MinDistance, 0])
             foreach (float angle in Maths.AllAround)
-                if (Find(angle) is var position && Vector3.Distance(position, transform.Position) >= minDistance && IsVisible(position)) return position;
+            {
+                var position = Find(angle);
+                bool isFarEnough = Vector3.Distance(position, transform.Position) >= minDistance;
+                if (isFarEnough && IsVisible(position)) return position;
+            }
         return Find(0);
 
-        bool IsVisible(Vector3 position) =>
-            new Box(position + new Vector3(0, CupcakeSize / 2, 0), new(CupcakeSize)) is var bounds && VisibilityChecks.IsInView(bounds) && !VisibilityChecks.IsOccluded(bounds, cupcake);
+        bool IsVisible(Vector3 position)
+        {
+            var bounds = new Box(position + new Vector3(0, CupcakeSize / 2, 0), new(CupcakeSize));
+            return VisibilityChecks.IsInView(bounds) && !VisibilityChecks.IsOccluded(bounds, cupcake);
+        }
 
         Vector3 Find(float angle)
         {
-            var position = transform.Position + Vector3.Transform(transform.Forward, Maths.Rotation(angle, Vector3.UnitY)) * PlacementDistance;
+            var direction = Vector3.Transform(transform.Forward, Maths.Rotation(angle, Vector3.UnitY));
+            var position = transform.Position + direction * PlacementDistance;
             _positionProvider.Process(ref position, character.GetCachedComponent<ICharacterNavigator>()?.Agent);
             return position;
         }
@@ -173,11 +186,16 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     private static Vector3 LoadPosition()
     {
         var parts = (Saved?.Load(PositionKey, "") ?? "").Split(',');
-        if (parts.Length > 2 && Read(parts[0], out var x) && Read(parts[1], out var y) && Read(parts[2], out var z)) return new(x, y, z);
-        var entrance = (CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage)?.Probes.FirstOrDefault()?.Transform.Position ?? Vector3.Zero;
-        return Navigation.Nearest(entrance, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? ground.Point : entrance;
+        if (parts.Length > 2 && Read(parts[0], out var x) && Read(parts[1], out var y) && Read(parts[2], out var z))
+            return new(x, y, z);
+        var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
+        var entrance = stage?.Probes.FirstOrDefault()?.Transform.Position ?? Vector3.Zero;
+        bool hasGround = Navigation.Nearest(entrance, float.PositiveInfinity, Navigation.AllAreas, out var ground);
+        return hasGround ? ground.Point : entrance;
 
-        static bool Read(string text, out float number) => float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number) && float.IsFinite(number);
+        static bool Read(string text, out float number) =>
+            float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number)
+            && float.IsFinite(number);
     }
 
     public void RemoveCupcake()
@@ -198,7 +216,8 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
             foreach (var key in (string[])[StageKey, TypeKey, PositionKey]) saved.Remove(key);
             saved.Save();
         }
-        if (TrailOf(_characters?.ActiveCharacter) is not { } trailController || Kinds[kind].TrailPrefab is not { KeyIsValid: true } template) return;
+        if (TrailOf(_characters?.ActiveCharacter) is not { } trailController) return;
+        if (Kinds[kind].TrailPrefab is not { KeyIsValid: true } template) return;
         RemoveTrail();
         ShowTrail(trailController, TrailDuration);
         // Find the active character when the trail has been loaded, because the player may have switched characters in

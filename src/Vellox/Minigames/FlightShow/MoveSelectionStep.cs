@@ -29,7 +29,12 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     public AssetReference? MovesTrayPrefabReference { get; set; }
     public MoveCollection? MoveCollection { get; set; }
 
-    public override bool IsLoaded => QuitHandler is not null && Character is not null && _moveSelectionController is { IsLoaded: true } && _checkmarkPanel is not null && _movesTray is not null;
+    public override bool IsLoaded =>
+        QuitHandler is not null
+        && Character is not null
+        && _moveSelectionController is { IsLoaded: true }
+        && _checkmarkPanel is not null
+        && _movesTray is not null;
 
     public override void Load()
     {
@@ -48,7 +53,11 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
             _checkmarkButton = instance.InChildren<UIButton>(inactive: true);
             _checkmarkNarration = instance.Need<Narration>();
         });
-        Create(MovesTrayPrefabReference, instance => (_movesTray, _trayNarration) = (instance.Need<MovesTray>(), instance.Need<Narration>()));
+        Create(MovesTrayPrefabReference, instance =>
+        {
+            _movesTray = instance.Need<MovesTray>();
+            _trayNarration = instance.Need<Narration>();
+        });
         base.Load();
     }
 
@@ -58,7 +67,8 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         QuitHandler!.Show();
         _moveSelectionController!.Show();
         var owned = GetOwnedMoves();
-        _movesTray!.SetupTrayItems(owned, Choose, locked: MoveCollection == null ? [] : [.. MoveCollection.Moves.Except(owned)]);
+        MoveDefinition[] locked = MoveCollection == null ? [] : [.. MoveCollection.Moves.Except(owned)];
+        _movesTray!.SetupTrayItems(owned, Choose, locked);
         _movesTray.Show();
     }
 
@@ -119,7 +129,12 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     protected override void Release()
     {
         _moveSelectionController?.Dispose();
-        (_moveSelectionController, _checkmarkPanel, _checkmarkButton, _movesTray, _trayNarration, _checkmarkNarration) = (null, null, null, null, null, null);
+        _moveSelectionController = null;
+        _checkmarkPanel = null;
+        _checkmarkButton = null;
+        _movesTray = null;
+        _trayNarration = null;
+        _checkmarkNarration = null;
         base.Release();
     }
 }
@@ -130,14 +145,22 @@ public sealed class MoveSelectionStepAsset : MinigameStepAsset
     [Authored] private Vector3 _characterStartPosition = default;
     [Authored] private AssetReference? _quitHandlerPrefabReference = null;
     [Authored] private AssetReference? _checkmarkPrefabReference = null;
-    [Authored] private AssetReference? _threeMovesHandlerPrefabReference = null, _fourMovesHandlerPrefabReference = null, _fiveMovesHandlerPrefabReference = null;
+    [Authored] private AssetReference? _threeMovesHandlerPrefabReference = null;
+    [Authored] private AssetReference? _fourMovesHandlerPrefabReference = null;
+    [Authored] private AssetReference? _fiveMovesHandlerPrefabReference = null;
     [Authored] private AssetReference? _movesTrayPrefabReference = null;
     [Authored] private MoveCollection? _moveCollection = null;
 
     public override IMinigameStep Instantiate() => new MoveSelectionStep
     {
-        CharacterPrefabReference = _characterPrefabReference, CharacterStartPosition = _characterStartPosition, QuitHandlerPrefabReference = _quitHandlerPrefabReference,
-        CheckmarkPrefabReference = _checkmarkPrefabReference, ThreeMovesPrefabReference = _threeMovesHandlerPrefabReference, FourMovesPrefabReference = _fourMovesHandlerPrefabReference,
-        FiveMovesPrefabReference = _fiveMovesHandlerPrefabReference, MovesTrayPrefabReference = _movesTrayPrefabReference, MoveCollection = _moveCollection
+        CharacterPrefabReference = _characterPrefabReference,
+        CharacterStartPosition = _characterStartPosition,
+        QuitHandlerPrefabReference = _quitHandlerPrefabReference,
+        CheckmarkPrefabReference = _checkmarkPrefabReference,
+        ThreeMovesPrefabReference = _threeMovesHandlerPrefabReference,
+        FourMovesPrefabReference = _fourMovesHandlerPrefabReference,
+        FiveMovesPrefabReference = _fiveMovesHandlerPrefabReference,
+        MovesTrayPrefabReference = _movesTrayPrefabReference,
+        MoveCollection = _moveCollection
     };
 }

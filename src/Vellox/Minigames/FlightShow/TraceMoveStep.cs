@@ -38,7 +38,11 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     public AudioClip? RefusedSFX { get; set; }
 
     public override bool IsLoaded =>
-        Character is not null && QuitHandler is not null && _stepTimerMeter is not null && _tracingHandler is not null && _splineImage is { OverrideSprite: not null };
+        Character is not null
+        && QuitHandler is not null
+        && _stepTimerMeter is not null
+        && _tracingHandler is not null
+        && _splineImage is { OverrideSprite: not null };
 
     // ---- Loading ----
 
@@ -120,8 +124,11 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
 
     // ---- Score ----
 
-    public float GetScore() =>
-        !_tracingHandler!.IsTracingCompleted ? Config!.OopsScoreValue : _tracingHandler.FailureCount == 0 ? Config!.AmazingScoreValue : Config!.GreatScoreValue;
+    public float GetScore()
+    {
+        if (!_tracingHandler!.IsTracingCompleted) return Config!.OopsScoreValue;
+        return _tracingHandler.FailureCount == 0 ? Config!.AmazingScoreValue : Config!.GreatScoreValue;
+    }
 
     public AssetReference? GetScorePrefabReference(float traceScore) =>
         Config!.Choose(traceScore, AmazingScorePrefabReference, GreatScorePrefabReference, OopsScorePrefabReference);
@@ -138,7 +145,14 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     protected override void Release()
     {
         _tracingVisual?.Dispose();
-        (_stepTimerMeter, _timerMeterPanel, _tracingHandler, _narration, _canvas, _splineImage, _lineRenderer, _tracingVisual) = (null, null, null, null, null, null, null, null);
+        _stepTimerMeter = null;
+        _timerMeterPanel = null;
+        _tracingHandler = null;
+        _narration = null;
+        _canvas = null;
+        _splineImage = null;
+        _lineRenderer = null;
+        _tracingVisual = null;
         base.Release();
     }
 }
@@ -157,9 +171,14 @@ public sealed class TraceMoveStepAsset : MinigameStepAsset
 
     public override IMinigameStep Instantiate() => new TraceMoveStep
     {
-        CharacterPrefabReference = _characterPrefabReference, CharacterStartPosition = _characterStartPosition, QuitHandlerPrefabReference = _quitHandlerPrefabReference,
-        ActivityTimerPrefabReference = _activityTimerPrefabReference, TraceSplinePrefabReference = _traceSplinePrefabReference,
-        AmazingScorePrefabReference = _amazingScorePrefabReference, GreatScorePrefabReference = _greatScorePrefabReference, OopsScorePrefabReference = _oopsScorePrefabReference,
+        CharacterPrefabReference = _characterPrefabReference,
+        CharacterStartPosition = _characterStartPosition,
+        QuitHandlerPrefabReference = _quitHandlerPrefabReference,
+        ActivityTimerPrefabReference = _activityTimerPrefabReference,
+        TraceSplinePrefabReference = _traceSplinePrefabReference,
+        AmazingScorePrefabReference = _amazingScorePrefabReference,
+        GreatScorePrefabReference = _greatScorePrefabReference,
+        OopsScorePrefabReference = _oopsScorePrefabReference,
         RefusedSFX = _refusedSFX
     };
 }

@@ -45,9 +45,10 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     /// <summary>The layer of sitting characters. Draggable props ignore it.</summary>
     private const string AnchoredLayer = "TransparentFX";
     private const float DefaultDuration = 0.5f, MaxSeatDistance = 1.5f, MarkerDelay = 1;
-    // Metres from the end of its path at which a character hops onto the seat; metres above the straight line to the
-    // seat.
-    private const float HopDistance = 0.3f, HopHeight = 0.25f;
+    // Metres from the end of its path at which a character hops onto the seat.
+    private const float HopDistance = 0.3f;
+    // Metres above the straight line to the seat.
+    private const float HopHeight = 0.25f;
     // The character turns in this fraction of the hop, so that its head does not pass through the backrest or a
     // neighbour.
     private const float TurnFraction = 0.75f;
@@ -129,8 +130,9 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (IsEditMode || !base.OnTouchBegan(touch)) return false;
-        if (CharacterNavigator is not ({ Agent.Enabled: true } or { IsOnAnchor: true }) || HasArrived(CharacterNavigator)) return true;
-        var navigator = CharacterNavigator;
+        if (CharacterNavigator is not { } navigator) return true;
+        bool canWalk = navigator is { Agent.Enabled: true } or { IsOnAnchor: true };
+        if (!canWalk || HasArrived(navigator)) return true;
         if (!navigator.IsControllable && !OverrideControlLock) return true;
         _anchoringRequested = true;
         navigator.DestinationUpdated -= CancelAnchoring;
@@ -171,13 +173,15 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     protected override void Update()
     {
-        if (!_anchoringRequested || CharacterNavigator is not { IsOnAnchor: false, Agent: { IsOnMesh: true } agent } navigator) return;
+        if (!_anchoringRequested) return;
+        if (CharacterNavigator is not { IsOnAnchor: false, Agent: { IsOnMesh: true } agent } navigator) return;
         // Where the character has to walk on along a path, it stops first, because it may have to turn.
         if (agent.RemainingDistance > (_anchoringMidPoints.Count == 0 ? HopDistance : 0)) return;
         // Check the real distance to the seat: the agent's remaining distance only refers to its path, which may end
         // too early, for example at a fence.
-        if (Vector3.Distance(agent.Transform.Position, (NavigationAnchor ?? Transform).Position) > MaxSeatDistance || !HasOpenSlot() || !TryAnchorPlayableCharacter(navigator)) return;
-        _anchoringRequested = false;
+        var seatPosition = (NavigationAnchor ?? Transform).Position;
+        if (Vector3.Distance(agent.Transform.Position, seatPosition) > MaxSeatDistance) return;
+        if (HasOpenSlot() && TryAnchorPlayableCharacter(navigator)) _anchoringRequested = false;
     }
 
     // ---- Sitting down ----
@@ -189,14 +193,23 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     private CharacterAnchorHotspotAnimationData? ChosenAnimation =>
         _anchoringAnimationDatas.ElementAtOrDefault(_chosenAnchoringAnimationData);
 
-    private void ChooseAnimation() => _chosenAnchoringAnimationData = _anchoringAnimationDatas.Count > 1 ? Dice.Range(0, _anchoringAnimationDatas.Count) : 0;
+    private void ChooseAnimation()
+    {
+        int count = _anchoringAnimationDatas.Count;
+        _chosenAnchoringAnimationData = count > 1 ? Dice.Range(0, count) : 0;
+    }
 
     public bool TryAnchorPlayableCharacter(ICharacterNavigator character)
     {
         ArgumentNullException.ThrowIfNull(character);
-        if (_characterSlots.Find(static slot => !slot.Occupied) is not { } slot || character.SceneObject is not { } characterObject) return false;
+        if (_characterSlots.Find(static slot => !slot.Occupied) is not { } slot) return false;
+        if (character.SceneObject is not { } characterObject) return false;
         ChooseAnimation();
-        (slot.Character, slot.Animation, slot.Destination, slot.IsSitting, slot.IsGettingUp) = (character, ChosenAnimation, null, false, false);
+        slot.Character = character;
+        slot.Animation = ChosenAnimation;
+        slot.Destination = null;
+        slot.IsSitting = false;
+        slot.IsGettingUp = false;
         slot.Velocity = character.Agent?.Velocity ?? default;
         character.Deanchor += OnCharacterDeanchored;
         character.DestinationUpdated += OnCharacterDestinationUpdated;
@@ -213,12 +226,15 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     {
         slot.IsSitting = true;
         Play(slot.Character!, slot.Animation?.AnchorTriggerParameter);
-        slot.Movement = Hop(slot, body, ground: null, slot.Animation?.AnchoringAnimationClip?.Length ?? DefaultDuration).OnComplete(CountAnimation);
+        float duration = slot.Animation?.AnchoringAnimationClip?.Length ?? DefaultDuration;
+        slot.Movement = Hop(slot, body, ground: null, duration).OnComplete(CountAnimation);
     }
 
     private static void CountAnimation()
     {
-        if (Stage.CurrentStageType == EStageType.Adventure) CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SB_CHARACTER_PROP_ANIMATIONS);
+        if (Stage.CurrentStageType != EStageType.Adventure) return;
+        var telemetry = CoreServices.Get<TelemetryService>();
+        telemetry?.IncrementIntValue(TelemetryService.TOTAL_NB_SB_CHARACTER_PROP_ANIMATIONS);
     }
 
     private IEnumerable<Vector3> GetPath(CharacterSlot slot) =>
@@ -229,14 +245,18 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     /// <param name="ground">If null, the character hops onto its seat, which may be moving like a swing.</param>
     private static Tween Hop(CharacterSlot slot, Transform body, Vector3? ground, float duration)
     {
-        var (start, startRotation, startVelocity) = (body.Position, body.Rotation, slot.Velocity);
+        var start = body.Position;
+        var startRotation = body.Rotation;
+        var startVelocity = slot.Velocity;
         return Tweens.Value(0, 1, duration, time =>
         {
             float left = 1 - time, progress = Smooth(time);
-            var position = Vector3.Lerp(start, ground ?? slot.Anchor.Position, progress) + startVelocity * (duration * time * left * left);
+            var position = Vector3.Lerp(start, ground ?? slot.Anchor.Position, progress);
+            position += startVelocity * (duration * time * left * left);
             if (ground is null) position.Y += HopHeight * 16 * time * time * left * left;
             slot.Velocity = Clock.Delta > 0 && time < 1 ? (position - body.Position) / Clock.Delta : default;
-            body.Place(position, ground is null ? Quaternion.Slerp(startRotation, slot.Anchor.Rotation, Smooth(Math.Min(1, time / TurnFraction))) : startRotation);
+            float turn = ground is null ? Smooth(Math.Min(1, time / TurnFraction)) : 0;
+            body.Place(position, turn > 0 ? Quaternion.Slerp(startRotation, slot.Anchor.Rotation, turn) : startRotation);
         }).Ease(Ease.Linear).Target(body).Late();           // late, because a seat may be moved by its animation
 
         static float Smooth(float time) => time * time * (3 - 2 * time);
@@ -258,8 +278,12 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         var last = body.Position;
         float length = Vector3.Distance(last, points[0]);
         for (int i = 1; i < points.Length; i++) length += Vector3.Distance(points[i - 1], points[i]);
-        slot.Movement = new Sequence().Append(body.TurnTowards(points[0], Maths.Angle(body.Forward, (points[0] - last).WithY(0)) / agent.AngularSpeed).Ease(Ease.InOutSine))
-            .Append(body.MoveAlong(points, length / PathSpeed, facesForward: true).Ease(Ease.InOutSine).OnUpdate(MoveLegs)).AppendCallback(whenDone);
+        float turnDuration = Maths.Angle(body.Forward, (points[0] - last).WithY(0)) / agent.AngularSpeed;
+        float walkDuration = length / PathSpeed;
+        slot.Movement = new Sequence()
+            .Append(body.TurnTowards(points[0], turnDuration).Ease(Ease.InOutSine))
+            .Append(body.MoveAlong(points, walkDuration, facesForward: true).Ease(Ease.InOutSine).OnUpdate(MoveLegs))
+            .AppendCallback(whenDone);
 
         // The agent is disabled and does not move the character, but the animation uses its velocity.
         void MoveLegs()
@@ -286,7 +310,10 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     {
         if (!_takesGuestsAlong) return;
         foreach (var slot in _characterSlots)
-            if (slot is { Character.SceneObject: { } characterObject, Movement: not { IsAlive: true }, IsGettingUp: false }) characterObject.Transform.Place(slot.Anchor.Position, slot.Anchor.Rotation);
+        {
+            if (slot.IsGettingUp || slot.Movement is { IsAlive: true }) continue;
+            slot.Character?.SceneObject?.Transform.Place(slot.Anchor.Position, slot.Anchor.Rotation);
+        }
     }
 
     public bool TryAnchorNpc(Transform npc, out AnimatorParameter? trigger)
@@ -312,7 +339,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private void OnCharacterDestinationUpdated(ICharacterNavigator navigator, Vector3 destination)
     {
-        bool isActiveCharacter = CharacterUtilities.ActiveCharacter is not { } active || ReferenceEquals(active.SceneObject, navigator.SceneObject);
+        bool isActiveCharacter = CharacterUtilities.ActiveCharacter is not { } active
+            || ReferenceEquals(active.SceneObject, navigator.SceneObject);
         if (isActiveCharacter && !IsEditMode && FindSlot(navigator) is { } slot) GetUp(slot, destination);
     }
 
@@ -336,19 +364,26 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         slot.Movement?.Kill();
         characterObject.Layer = 0;
         var body = characterObject.Transform;
-        var ground = Navigation.Nearest((NavigationAnchor ?? body).Position, agent.Height, Navigation.AllAreas, out var nearest) ? nearest.Point : body.Position;
+        var start = (NavigationAnchor ?? body).Position;
+        bool hasGround = Navigation.Nearest(start, agent.Height, Navigation.AllAreas, out var nearest);
+        var ground = hasGround ? nearest.Point : body.Position;
         // A character that was still on its way to the seat has only passed a part of the path.
         float distance = Vector3.Distance(body.Position, ground);
-        List<Vector3> path = [.. GetPath(slot).Reverse().Where(point => Vector3.Distance(point, ground) < distance), ground];
+        var wayBack = GetPath(slot).Reverse().Where(point => Vector3.Distance(point, ground) < distance);
+        List<Vector3> path = [.. wayBack, ground];
         if (!slot.IsSitting)
         {
             WalkAlong(slot, character, path, WalkAway);
             return;
         }
         Play(character, slot.Animation?.DeanchorAnimatorParameter);
-        float speed = characterObject.Get<ICharacter>()?.GetCachedComponent<ICharacterAnimator>()?.GetFloat(_getUpSpeedMultiplierParameter, 1) is > 0 and var multiplier ? multiplier : 1;
+        var animator = characterObject.Get<ICharacter>()?.GetCachedComponent<ICharacterAnimator>();
+        float speed = animator?.GetFloat(_getUpSpeedMultiplierParameter, 1) ?? 1;
+        if (!(speed > 0)) speed = 1;
         // The character reaches the ground halfway through the animation.
-        slot.Movement = Hop(slot, body, path[0], GetUpDuration(slot.Animation) / speed / 2).OnComplete(() => WalkAlong(slot, character, path.Skip(1), WalkAway));
+        float hopDuration = GetUpDuration(slot.Animation) / speed / 2;
+        slot.Movement = Hop(slot, body, path[0], hopDuration)
+            .OnComplete(() => WalkAlong(slot, character, path.Skip(1), WalkAway));
 
         void WalkAway()
         {
@@ -397,7 +432,10 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
             // The character may have been released while it was walking along the path.
             character.Agent?.Velocity = default;
         }
-        (slot.Character, slot.Movement, slot.Destination, slot.IsGettingUp) = (null, null, null, false);
+        slot.Character = null;
+        slot.Movement = null;
+        slot.Destination = null;
+        slot.IsGettingUp = false;
         if (!_characterSlots.Exists(static slot => slot.Occupied)) KeepInSight.Seats.Remove(Transform);
     }
 
@@ -407,11 +445,19 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     /// False while the player character is sitting here, and during a tutorial, so that the marker does not distract
     /// the player.
     /// </summary>
-    private bool CanShowMarker => HasOpenSlot() && !(GetActiveCharacterNavigator() is { } navigator && IsCharacterOnHotspot(navigator)) && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
+    private bool CanShowMarker
+    {
+        get
+        {
+            if (!HasOpenSlot() || CoreServices.Get<IStageTutorial>() is { IsRunning: true }) return false;
+            return GetActiveCharacterNavigator() is not { } navigator || !IsCharacterOnHotspot(navigator);
+        }
+    }
 
     private void EnableMarker(ICharacterNavigator navigator)
     {
-        if (IsMissing(this) || _markerTarget == null || Hotspot is not { } hotspot || navigator.SceneObject is not { } characterObject || FindSlot(navigator) is not null) return;
+        if (IsMissing(this) || _markerTarget == null || Hotspot is not { } hotspot) return;
+        if (navigator.SceneObject is not { } characterObject || FindSlot(navigator) is not null) return;
         if (hotspot.StartVolume.Refresh(hotspot.Transform.Position, characterObject.Transform, Vector3.Zero, 0))
             _markerTarget.IsMarkersActive = CanShowMarker;
     }

@@ -180,7 +180,8 @@ public sealed class FollowPath : IDisposable
     /// <remarks>Creating all of them in the same frame would be noticeable.</remarks>
     private void FillPool()
     {
-        float spacing = Math.Max(_followPathData!.CheckpointSpacing, MinSpacing), maxLength = _splinePaths.SelectMany(static paths => paths).Max(static path => path.CalculateArcLength());
+        float spacing = Math.Max(_followPathData!.CheckpointSpacing, MinSpacing);
+        float maxLength = _splinePaths.SelectMany(static paths => paths).Max(static path => path.CalculateArcLength());
         _checkpointPool!.TemporalFill((int)(maxLength / spacing) + 2, SecondsPerCheckpoint);
     }
 
@@ -199,7 +200,13 @@ public sealed class FollowPath : IDisposable
     public void StartPath()
     {
         var data = _followPathData!;
-        PlaceCheckpointsAlongPathSpline(_activeCheckpoints, _checkpointPool!, _pathContainer, _nextSplinePathToUse!, data.CheckpointSpacing, data.SideStepSpacing);
+        PlaceCheckpointsAlongPathSpline(
+            _activeCheckpoints,
+            _checkpointPool!,
+            _pathContainer,
+            _nextSplinePathToUse!,
+            data.CheckpointSpacing,
+            data.SideStepSpacing);
         ClearPathProperties();
         _showingRangeEnd = Math.Min(data.VisibleCheckpointCount - 1, LastActiveCheckpointIndex);
         _blinkTimer = new(this, data.CheckpointPulseFrequency);
@@ -232,9 +239,10 @@ public sealed class FollowPath : IDisposable
         float checkpointSpacing,
         float sideStepSpacing)
     {
-        float spacing = Math.Max(checkpointSpacing, MinSpacing), step = GetSplineRatioSpacing(spline, spacing, Resolution);
+        float spacing = Math.Max(checkpointSpacing, MinSpacing);
+        float step = GetSplineRatioSpacing(spline, spacing, Resolution);
         var previous = spline.GetPoint(0).Position;
-        checkpoints.Add(CreateCheckpoint(pool, container, previous, Direction(previous, spline.GetPoint(0.001f).Position), sideStepSpacing, leftStep: true));
+        Add(previous, Direction(previous, spline.GetPoint(0.001f).Position), leftStep: true);
         if (!(step <= MaxSplineRatio)) return;              // written with a negation, because the step can be NaN
 
         float accumulated = 0;
@@ -247,16 +255,22 @@ public sealed class FollowPath : IDisposable
             {
                 accumulated -= spacing;
                 var position = sample + accumulated * Direction(sample, previous);
-                checkpoints.Add(CreateCheckpoint(pool, container, position, Direction(previous, position), sideStepSpacing, isLeftStep));
+                Add(position, Direction(previous, position), isLeftStep);
                 isLeftStep = !isLeftStep;
                 previous = position;
             }
             previous = sample;
         }
+
+        void Add(Vector3 position, Vector3 direction, bool leftStep) =>
+            checkpoints.Add(CreateCheckpoint(pool, container, position, direction, sideStepSpacing, leftStep));
     }
 
-    private static Vector3 Direction(Vector3 from, Vector3 to) =>
-        (to - from) is var offset && offset.Length() > MinLength ? Vector3.Normalize(offset) : Vector3.Zero;
+    private static Vector3 Direction(Vector3 from, Vector3 to)
+    {
+        var offset = to - from;
+        return offset.Length() > MinLength ? Vector3.Normalize(offset) : Vector3.Zero;
+    }
 
     /// <summary>Returns the distance between two samples of the spline, as a fraction of its length.</summary>
     /// <remarks>
@@ -267,7 +281,10 @@ public sealed class FollowPath : IDisposable
     {
         float squares = 0, total = 0;
         for (int i = 1; i < spline.ControlPointCount; i++)
-            squares += Vector3.DistanceSquared(spline.GetControlPoint(i - 1).Position, spline.GetControlPoint(i).Position);
+        {
+            var point = spline.GetControlPoint(i).Position;
+            squares += Vector3.DistanceSquared(spline.GetControlPoint(i - 1).Position, point);
+        }
         float coarse = Math.Max(1 / (squares / 3), MinStep);
         if (coarse < 1)
         {
@@ -292,9 +309,11 @@ public sealed class FollowPath : IDisposable
     {
         var checkpoint = pool.Get()!.Transform;
         if (container is not null) checkpoint.SetParent(container);
-        checkpoint.Position = position + (leftStep ? -sideStepSpacing : sideStepSpacing) * Vector3.Cross(direction, Vector3.UnitY);
+        float sideStep = leftStep ? -sideStepSpacing : sideStepSpacing;
+        checkpoint.Position = position + sideStep * Vector3.Cross(direction, Vector3.UnitY);
         if (direction != Vector3.Zero) checkpoint.LookAlong(direction);
-        return checkpoint.Object.Get<PathCheckpoint>() ?? throw new MissingComponentException(checkpoint.Object, typeof(PathCheckpoint));
+        return checkpoint.Object.Get<PathCheckpoint>()
+            ?? throw new MissingComponentException(checkpoint.Object, typeof(PathCheckpoint));
     }
 
     /// <summary>
@@ -346,7 +365,8 @@ public sealed class FollowPath : IDisposable
         if (!IsActive) return;                              // aborted by an event handler
 
         var goal = _activeCheckpoints[last].CheckpointObject;
-        if (!goal.ActiveSelf && _activeCheckpoints.Count - _revealRangeStart <= _followPathData!.EndRevealCheckpointCount) goal.SetActive(true);
+        bool isNearGoal = _activeCheckpoints.Count - _revealRangeStart <= _followPathData!.EndRevealCheckpointCount;
+        if (isNearGoal && !goal.ActiveSelf) goal.SetActive(true);
         if (_revealRangeStart != _showingRangeStart || _revealRangeEnd != _showingRangeEnd) timer.Start();
         else if (_followPathData!.PulseCheckpoints) _blinkTimer!.Start();
     }
@@ -378,15 +398,16 @@ public sealed class FollowPath : IDisposable
         _showingRangeEnd += _followPathData!.VisibleCheckpointCount;
         if (_showingRangeEnd < last) return;
         // A goal that replaces the last checkpoint only appears when the character is near the end of the trail.
-        bool goalComesLater = _finalCheckpointWasReplaced && last - _showingRangeStart > _followPathData.EndRevealCheckpointCount;
-        _showingRangeEnd = goalComesLater ? last - 1 : last;
+        bool isNearGoal = last - _showingRangeStart <= _followPathData.EndRevealCheckpointCount;
+        _showingRangeEnd = _finalCheckpointWasReplaced && !isNearGoal ? last - 1 : last;
     }
 
     public Vector3 GetCheckpointPosition(int checkpointIndex)
     {
         if (checkpointIndex < 0)
             Log.Warning($"Invalid checkpoint index [{checkpointIndex}]. Returning first checkpoint.");
-        return _activeCheckpoints[Math.Clamp(checkpointIndex, 0, LastActiveCheckpointIndex)].CheckpointObject.Transform.Position;
+        int index = Math.Clamp(checkpointIndex, 0, LastActiveCheckpointIndex);
+        return _activeCheckpoints[index].CheckpointObject.Transform.Position;
     }
 
     /// <summary>Returns the squared distance to the nearest checkpoint that has appeared so far.</summary>
@@ -410,7 +431,8 @@ public sealed class FollowPath : IDisposable
                 Log.Warning("Found a null active checkpoint; was _activeCheckpoints cleaned up?");
                 break;
             }
-            nearest = Math.Min(nearest, Vector3.DistanceSquared(position, _activeCheckpoints[i].CheckpointObject.Transform.Position));
+            var checkpointPosition = _activeCheckpoints[i].CheckpointObject.Transform.Position;
+            nearest = Math.Min(nearest, Vector3.DistanceSquared(position, checkpointPosition));
         }
         return nearest;
     }
