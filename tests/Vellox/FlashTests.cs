@@ -242,7 +242,7 @@ public sealed class FlashTests : IDisposable
     public void Flight_show_does_not_flash()
     {
         play.StartIn("SaltmereBay", "Tansy");
-        Stage.SetCharacterPosition(Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+        play.EnterFlightShow();
         play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Length > 0);
         Measure(1);
         foreach (var figure in (string[])["Upper1", "Upper2", "Upper3"])

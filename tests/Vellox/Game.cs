@@ -97,6 +97,18 @@ internal static class Game
         play.AwaitView("FlightShow");
     }
 
+    /// <summary>Sends the character in the town to the bubble machine.</summary>
+    public static void EnterBubbles(this Play play)
+    {
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, new(13.6f, 0, -4.4f));
+        play.StepUntil(static () => Objects.FindActive<Minigames.Bubbles.BubbleMakerMachine>().Length == 1);
+        play.StepFor(2);
+        var ring = Objects.FindActive<Minigames.Bubbles.BubbleMakerProximityHotspot>().Single().Transform.Position;
+        var destination = ring + new Vector3(-0.5f, 0, -0.2f);
+        Characters.CharacterUtilities.ActiveNavigator!.SetDestination(destination, overrideControlLock: false);
+        play.StepUntil(static () => Objects.FindActive<Minigames.Bubbles.BubbleDisk>().Length > 0);
+    }
+
     public static void OpenMap(this Play play)
     {
         play.Tap("MapButton");

@@ -74,11 +74,7 @@ public sealed class RandomTouchTests : IDisposable
         switch (where)
         {
             case "bubbles":
-                MoveTo(new(13.6f, 0, -4.4f));
-                play.StepUntil(static () => Objects.FindActive<BubbleMakerMachine>().Length == 1);
-                play.StepFor(2);
-                MoveTo(Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position + new Vector3(-0.5f, 0, -0.2f));
-                play.StepUntil(static () => Objects.FindActive<BubbleDisk>().Length > 0);
+                play.EnterBubbles();
                 break;
             case "gathering":
                 play.StepUntil(static () => Objects.FindActive<GatherNpcSpotHandler>().Length == 2, seconds: 15);
@@ -87,8 +83,7 @@ public sealed class RandomTouchTests : IDisposable
                 play.StepFor(6);
                 break;
             default:
-                MoveTo(Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
-                play.AwaitView("FlightShow");
+                play.EnterFlightShow();
                 play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
                 play.StepFor(1);
                 if (where == "choosing figures") return;

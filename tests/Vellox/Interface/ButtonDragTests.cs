@@ -29,8 +29,7 @@ public sealed class ButtonDragTests : IDisposable
         Drag(Objects.Find("Tansy")!);
         play.StepUntil(static () => CharacterID == "Tansy", seconds: 3);
 
-        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
-        play.AwaitView("FlightShow");
+        play.EnterFlightShow();
         play.StepUntil(static () => Objects.FindActive<MoveSlot>().Any());
         play.StepFor(1);                                    // until the tray is open
         for (int figure = 1; figure <= 3; figure++)
@@ -55,7 +54,10 @@ public sealed class ButtonDragTests : IDisposable
         Drag(Objects.Find("EditButton")!);
         play.StepFor(1);
         Assert.True(CoreServices.Get<ICarouselService>()!.GetCarousel("Decoration") is KUICarousel { IsShown: true });
-        Drag(Objects.Find("WayHome")!);
+        Drag(Objects.Find("WayHome")!);                     // a drag may be meant for a friend behind this button
+        play.StepFor(2);
+        Assert.Equal("CrystalLumenhall", Game.ActiveStage!.Name);
+        play.Tap("WayHome");
         play.Arrive("SaltmereBay");
     }
 

@@ -156,18 +156,13 @@ public sealed class RepeatedTapTests
     private static void OpenFlightShow(Play play)
     {
         StartWithCharacter(play, "SaltmereBay");
-        GoTo(play, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
-        play.AwaitView("FlightShow");
+        play.EnterFlightShow();
         play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any() && !Game.IsCovered);
     }
 
     private static void StartBubbles(Play play)
     {
         StartWithCharacter(play, "SaltmereBay");
-        GoTo(play, new(13.6f, 0, -4.4f));
-        play.StepUntil(static () => Objects.FindActive<BubbleMakerMachine>().Length == 1);
-        play.StepFor(2);
-        GoTo(play, Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position + new Vector3(-0.5f, 0, -0.2f));
-        play.StepUntil(static () => Objects.FindActive<BubbleDisk>().Length > 0);
+        play.EnterBubbles();
     }
 }

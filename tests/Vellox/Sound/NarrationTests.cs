@@ -269,8 +269,7 @@ public sealed class NarrationTests : IDisposable
         Expect(8, "VO_PLACE_FLIGHTSHOW", "VO_FRIEND_CHOOSE");
         play.Tap("Tansy");
         Expect(5, "VO_FRIEND_TANSY");
-        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
-        play.AwaitView("FlightShow");
+        play.EnterFlightShow();
         Expect(8, "VO_SHOW_CHOOSE");
         play.StepFor(1);                                    // until the buttons have appeared
         play.Hand.Press(Display.Main.RenderingSize / 2);    // touching something else does not delay the reminder
