@@ -208,6 +208,31 @@ public sealed class RoomEditorTests : IDisposable
             Assert.True(prop.CanPlaceObjectAt(prop.Transform.Position), $"{prop.Id} overlaps something at {prop.Transform.Position}");
     }
 
+    /// <summary>Some of them are placed on the table, and the others in front of it.</summary>
+    [Fact]
+    public void Tapped_items_do_not_hide_each_other()
+    {
+        string[] ids = ["FruitBowl", "PlushiePigasus", "Globe", "Lantern_01", "MusicPlayer_02", "Plant_02"];
+        ids = Array.ConvertAll(ids, static name => "Decor_" + name);
+        foreach (var id in ids)
+        {
+            if (Owned("Decoration").GetQuantity(id) > 0) continue;
+            Owned("Decoration").Add(CoreServices.Get<IInventoryService>()!.CreateItem(id, 1)!);
+        }
+        Open("Furniture");
+        DragOut("Furniture", "Furniture_CoffeeTable_01", new(0, 0, 3.6f));
+        Open("Decorations");
+        foreach (var id in ids)
+        {
+            _play.Hand.Tap(ScrollTo("Decoration", id));
+            _play.StepFor(1);
+        }
+        var props = ids.SelectMany(FindProps).ToArray();
+        Assert.Contains(props, static prop => prop.Transform.Position.Y > 0.3f);
+        foreach (var prop in props)
+            Assert.Equal(prop.Object, TouchManager.Instance.FindFirst(OnScreen(prop.Get<Collider>()!.Bounds.Center)));
+    }
+
     /// <summary>The player owns one sofa and two stools.</summary>
     /// <remarks>When the sofa has been placed, its tile disappears, and the next tile takes its position.</remarks>
     [Theory, InlineData("Furniture_Sofa_01"), InlineData("Furniture_Stool_01")]

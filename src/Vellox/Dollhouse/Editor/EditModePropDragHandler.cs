@@ -117,8 +117,8 @@ public sealed class EditModePropDragHandler : Component
             // The prop was tapped in its tray, or released before the finger had left the trays.
             // The trays are now shown again and could cover the prop, so place it in the centre of the screen.
             touch = touch with { Position = Camera.Main!.PixelRect.Center };
-            prop.SimulateOnTouchMoved(touch);
             prop.IsAutoPlaced = true;
+            prop.SimulateOnTouchMoved(touch);
         }
         prop.SimulateOnTouchEnded(touch with { Phase = TouchPhase.Ended });
     }

@@ -39,6 +39,7 @@ public partial class EditModeProp
     [Authored] private bool _canPlaceOnStackingSurfaces = false;
 
     private (Box Shape, bool IsCharacter)[] _otherProps = [];
+    private float _maxHidingFraction;                       // maximum fraction of another prop that this one may hide if it is placed automatically
     /// <summary>The current position of the camera, and the closer one to which it moves when edit mode ends.</summary>
     private Vector3[] _cameraPositions = [];
 
@@ -56,6 +57,7 @@ public partial class EditModeProp
         set
         {
             field = value;
+            _maxHidingFraction = MaxHiddenFraction;
             _otherProps = value ? [.. Objects.FindActive<EditModeProp>().Where(other => other != this).Select(static other => (other.Shape, other.Get<ICharacter>() is not null))] : [];
             _cameraPositions = value && Camera.Main is { } camera ? [camera.Transform.Position, .. Objects.FindActive<DollhouseCameraDistance>().Select(static cameras => cameras.ClosePosition)] : [];
         }
@@ -148,8 +150,9 @@ public partial class EditModeProp
             return true;
         }
         if (!IsAutoPlaced) return false;
-        // At each free position, other props would hide too much of this prop, so accept the nearest free position.
-        IsAutoPlaced = false;
+        // The room is crowded. Accept a position where this prop hides others. If there is none, accept any free position.
+        if (_maxHidingFraction < 1) _maxHidingFraction = 1;
+        else IsAutoPlaced = false;
         return FindValidPlacementInRadius(start, maxRadius);
     }
 
@@ -182,8 +185,9 @@ public partial class EditModeProp
     private bool IsWellVisibleAt(Vector3 position)
     {
         var shape = Shape with { Center = Shape.Center + position - Transform.Position };
-        return Array.TrueForAll(_cameraPositions, camera =>
-            !Array.Exists(_otherProps, other => other.IsCharacter && GetHiddenFraction(other.Shape, shape, camera) > 0 || GetHiddenFraction(shape, other.Shape, camera) > MaxHiddenFraction));
+        return Array.TrueForAll(_cameraPositions, camera => !Array.Exists(_otherProps, other =>
+            GetHiddenFraction(other.Shape, shape, camera) > (other.IsCharacter ? 0 : _maxHidingFraction)
+            || GetHiddenFraction(shape, other.Shape, camera) > MaxHiddenFraction));
     }
 
     private static float GetHiddenFraction(Box target, Box occluder, Vector3 cameraPosition) =>

@@ -56,7 +56,8 @@ public partial class EditModeProp
             var position = area.ClosestPoint(nearest + offset);
             if (Vector3.Distance(position, nearest + offset) > FineSearchScale / SpotsPerMetre) continue;
             position.Y = top;
-            if (!IsFree(position + new Vector3(0, GetBottomOffset(), 0))) continue;
+            var standing = position + new Vector3(0, GetBottomOffset(), 0);
+            if (!IsFree(standing) || IsAutoPlaced && !IsWellVisibleAt(standing)) continue;
             var above = position + new Vector3(0, DragHeight, 0);
             if (Physics.Raycast(table, new(above, -Vector3.UnitY), out var hit, MaxCastDistance)) return hit;
         }
