@@ -433,6 +433,7 @@ public sealed class FurnishingTests : IDisposable
     [InlineData("Furniture_DiningTable_01", "Decor_Globe", 0.5f, 1, true)]
     [InlineData("Furniture_DiningTable_01", "Decor_Globe", -0.5f, 1, true)]
     [InlineData("Furniture_DiningTable_01", "Decor_Globe", -0.5f, 0.8f, true)]          // the finger is on the cloth that hangs down
+    [InlineData("Furniture_DiningTable_01", "Decor_FruitBowl", -0.5f, 0.5f, false)]     // between the legs
     [InlineData("Furniture_DiningTable_01", "Decor_Globe", -0.5f, 0.2f, false)]
     [InlineData("Furniture_CoffeeTable_02", "Decor_MusicPlayer_02", 0, 1, true)]
     [InlineData("Furniture_SideTable_02", "Decor_PlushiePigasus", -0.5f, 1, true)]
@@ -449,6 +450,17 @@ public sealed class FurnishingTests : IDisposable
         _play.StepFor(0.5f);
         AssertAt(shown, prop, 0.03f);
         Assert.Equal(isOnTable ? table.Max.Y : 0, prop.Transform.Position.Y, 0.02f);
+    }
+
+    /// <summary>The cloth is wider than the collider. Props used to fall behind the table there.</summary>
+    [Fact]
+    public void Small_prop_released_over_the_edge_of_a_tablecloth_stands_on_the_table()
+    {
+        var table = PlaceProp("Furniture_DiningTable_01", new(0, 0, 3)).Get<Collider>()!.Bounds;
+        var globe = PlaceProp("Decor_Globe", new(-3, 0, 2));
+        Drag(globe, new(table.Max.X + 0.07f, table.Max.Y, 3));
+        Assert.Equal(table.Max.Y, globe.Transform.Position.Y, 0.02f);
+        Assert.InRange(globe.Transform.Position.X, table.Center.X, table.Max.X);
     }
 
     [Fact]

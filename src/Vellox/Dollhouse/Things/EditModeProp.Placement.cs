@@ -39,7 +39,8 @@ public partial class EditModeProp
     [Authored] private bool _canPlaceOnStackingSurfaces = false;
 
     private (Box Shape, bool IsCharacter)[] _otherProps = [];
-    private float _maxHidingFraction;                       // maximum fraction of another prop that this one may hide if it is placed automatically
+    /// <summary>Maximum fraction of another prop that this one may hide if it is placed automatically.</summary>
+    private float _maxHidingFraction;
     /// <summary>The current position of the camera, and the closer one to which it moves when edit mode ends.</summary>
     private Vector3[] _cameraPositions = [];
 
@@ -150,7 +151,8 @@ public partial class EditModeProp
             return true;
         }
         if (!IsAutoPlaced) return false;
-        // The room is crowded. Accept a position where this prop hides others. If there is none, accept any free position.
+        // The room is crowded. Accept a position where this prop hides others.
+        // If there is none, accept any free position.
         if (_maxHidingFraction < 1) _maxHidingFraction = 1;
         else IsAutoPlaced = false;
         return FindValidPlacementInRadius(start, maxRadius);

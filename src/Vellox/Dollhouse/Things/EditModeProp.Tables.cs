@@ -11,6 +11,9 @@ public partial class EditModeProp
     /// <summary>The fraction of a prop's width and length that may stick out over the edges of a table.</summary>
     private const float MaxOverhang = 0.25f;
 
+    /// <summary>All tables that were in the room when the prop was picked up.</summary>
+    private EditModeStackingSurface[] _tables = [];
+
     /// <summary>True for a prop that could stand on a table, and doesn't stand on the floor.</summary>
     private bool IsOnTable
     {
@@ -30,12 +33,42 @@ public partial class EditModeProp
     protected override Hit? FindSurface(Ray ray)
     {
         var surface = base.FindSurface(ray);
-        if (!_canPlaceOnStackingSurfaces || (IsTable(surface) ? surface : Wall) is not { } table || !IsTable(table)) return surface;
-        var bounds = table.Collider.Bounds;
-        if (table.Point.Y < bounds.Min.Y + TableFootFraction * bounds.Size.Y) return surface;
-        return FindFreePositionOn(table.Collider, ray) ?? FindFloorInFrontOf(table) ?? surface;
+        if (!_canPlaceOnStackingSurfaces || (Wall ?? surface) is not { } touched) return surface;
+        if (FindTable(surface, touched, ray) is not { } table) return surface;
+        return FindFreePositionOn(table, ray) ?? FindFloorInFrontOf(table, touched.Point) ?? surface;
+    }
 
-        static bool IsTable(Hit? hit) => hit is { } found && StackableNavMeshProp.IsOverStackingSurface(found);
+    /// <summary>Returns the table over which the prop is held, or null.</summary>
+    /// <param name="touched">The first collider on the line of sight through the base of the prop.</param>
+    private Collider? FindTable(Hit? surface, Hit touched, Ray ray)
+    {
+        if (surface is { } top && StackableNavMeshProp.IsOverStackingSurface(top)) return top.Collider;
+        if (StackableNavMeshProp.IsOverStackingSurface(touched))
+            return IsHeldOverSideOf(touched, ray) ? touched.Collider : null;
+        // The edges of a table stick out of its collider. A prop that is released there must not fall behind the table.
+        foreach (var table in _tables)
+        {
+            if (table == null || table.OwnerProp.IsHeld) continue;
+            var sight = new Sightline(ray.Origin, touched.Point);
+            if (table.OwnerProp.FindVisiblePoint(sight) is not null) return table.Get<Collider>();
+        }
+        return null;
+    }
+
+    /// <summary>True if the finger or the base of the prop is on a visible part of a table.</summary>
+    /// <remarks>False between the legs. The player sees the floor there, and may want to put something on it.</remarks>
+    private bool IsHeldOverSideOf(Hit table, Ray ray)
+    {
+        var bounds = table.Collider.Bounds;
+        if (table.Point.Y < bounds.Min.Y + TableFootFraction * bounds.Size.Y) return false;
+        if (DraggableComponent.AssignedCamera is not { } camera) return false;
+        return IsVisibleAt(ray) || IsVisibleAt(camera.ScreenRay(_finger));
+
+        bool IsVisibleAt(Ray line)
+        {
+            var sight = new Sightline(line.Origin, line.At(MaxCastDistance));
+            return table.Collider.Object.InParents<EditModeProp>()?.FindVisiblePoint(sight) is not null;
+        }
     }
 
     /// <summary>
@@ -65,20 +98,16 @@ public partial class EditModeProp
     }
 
     /// <summary>Returns the point of the floor on that side of a table at which the camera looks.</summary>
-    private Hit? FindFloorInFrontOf(Hit table)
+    private Hit? FindFloorInFrontOf(Collider table, Vector3 point)
     {
         if (DraggableComponent.AssignedCamera is not { } camera) return null;
-        var target = table.Point with { Y = table.Collider.Bounds.Center.Y };
+        var target = table.Bounds.ClosestPoint(point) with { Y = table.Bounds.Center.Y };
         var start = camera.Transform.Position with { Y = target.Y };
-        bool isFound = Physics.Raycast(table.Collider, new(start, target - start), out var side, MaxCastDistance);
+        bool isFound = Physics.Raycast(table, new(start, target - start), out var side, MaxCastDistance);
         return isFound ? FindGroundInFrontOf(side) : null;
     }
 
-    /// <summary>Ignores what stands on a table.</summary>
-    /// <remarks>So a small prop that is held over a fruit bowl moves aside on the table.</remarks>
-    protected override bool CanSupport(Collider collider)
-    {
-        if (!base.CanSupport(collider)) return false;
-        return !_canPlaceOnStackingSurfaces || collider.Object.InParents<EditModeProp>() is not { IsOnTable: true };
-    }
+    /// <summary>Ignores what stands on a table. A prop that is held over a fruit bowl doesn't climb onto it.</summary>
+    protected override bool CanSupport(Collider collider) =>
+        base.CanSupport(collider) && collider.Object.InParents<EditModeProp>() is not { IsOnTable: true };
 }
