@@ -1,5 +1,7 @@
 using Kestry.Characters;
+using Kestry.Core;
 using Kestry.TouchInput;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Trotlings;
 
@@ -7,6 +9,7 @@ namespace Kestry.Vellox.Props;
 
 /// <summary>Makes an NPC laugh and greet the player character again when the player taps it.</summary>
 /// <remarks>
+/// During a mission, NPCs don't greet, so the player hears what to do instead.
 /// While the player character is further away, the touch reaches the ground instead. The character then walks to the
 /// NPC, which greets it.
 /// </remarks>
@@ -24,7 +27,10 @@ public sealed class TownsfolkTouch : TouchableProp
         if (Vector3.Distance(character.Transform.Position, npc.Transform.Position) > MaxDistance) return false;
         if (!base.OnTouchBegan(touch)) return false;
         npc.Get<CharacterAnimator>()?.MainAnimator?.PlayGesture(IdleGesture.Giggle);
-        npc.Interact();
+        // While the controls are locked, somebody is already speaking about the mission.
+        var mission = CoreServices.Get<IActivitiesService>()?.ActiveMission as IActivityMission;
+        if (mission is not null && !CharacterUtilities.IsControlsLocked) mission.SayWhatToDo();
+        else npc.Interact();
         return true;
     }
 }

@@ -395,6 +395,36 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.Equal(3, hintTimes.Count);
     }
 
+    /// <summary>A child has forgotten what to do, or takes the item to the wrong quest giver.</summary>
+    [Theory, InlineData(true), InlineData(false)]
+    public void Quest_giver_that_is_tapped_during_a_hunt_repeats_the_instruction(bool hasGivenHunt)
+    {
+        int instructionCount = 0;
+        VoiceoverManager.VoiceoverStarted += line =>
+        {
+            if (line is { IsPlaying: true, Resource.Name: "VO_TREASUREHUNT_IDLE_RANDOM" }) instructionCount++;
+        };
+        var questGivers = QuestGivers;
+        GoTo(questGivers[0]);
+        play.StepFor(1);
+        Tap(questGivers[0]);
+        Assert.Equal(0, instructionCount);                   // the quest giver is speaking
+        play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
+        play.StepFor(1);
+
+        var tapped = questGivers[hasGivenHunt ? 0 : 1];
+        GoTo(tapped.NPCSpot!.NpcReference!.Position + new Vector3(-1.8f, 0, 0));
+        play.StepFor(2);
+        Tap(tapped);
+        Assert.Equal(1, instructionCount);
+
+        void Tap(TreasureHuntNpcSpotHandler questGiver)
+        {
+            play.Hand.Tap(Play.PointOf(questGiver.NPCSpot!.NpcReference!.FindBelow("Body")!.Object));
+            play.StepFor(0.5f);
+        }
+    }
+
     [Fact]
     public void Leaving_the_stage_with_the_item_starts_new_hunts_in_both_stages()
     {

@@ -97,7 +97,16 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     public void ResetDetection() =>
         (_isDetecting, _initialPosition, _framesInside) = (true, CharacterInside?.Position, 0);
 
-    public void BeginApproach() => (_isDetecting, _initialPosition, _framesInside) = (true, null, 0);
+    /// <remarks>If the NPC is still waiting for the player to do its task, the player hears what to do.</remarks>
+    public void BeginApproach()
+    {
+        DetectAgain();
+        if (ActivationVisuals is not { ActiveSelf: false }) return;
+        (CoreServices.Get<IActivitiesService>()?.ActiveMission as IActivityMission)?.SayWhatToDo();
+    }
+
+    /// <summary>Reports the player character even if it is already inside the hotspot.</summary>
+    private void DetectAgain() => (_isDetecting, _initialPosition, _framesInside) = (true, null, 0);
 
     private Transform? CharacterInside =>
         _hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } character
@@ -109,7 +118,7 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     {
         if (!StageVisibility.CanPlayVoiceover)
         {
-            BeginApproach();
+            DetectAgain();
             return;
         }
         _isDetecting = false;
