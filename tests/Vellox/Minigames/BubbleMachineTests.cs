@@ -125,6 +125,25 @@ public sealed class BubbleMachineTests : IDisposable
         Assert.True(IsOpen);
     }
 
+    /// <summary>The activity ends suddenly, while the player is still tapping bubbles.</summary>
+    [Fact]
+    public void Taps_that_were_meant_for_bubbles_do_not_lead_the_character_away()
+    {
+        StepOnSpot();
+        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
+        for (int i = 0; i < 2; i++) Assert.False(IsLedByTap());
+        play.StepFor(1);
+        Assert.True(IsLedByTap());
+
+        bool IsLedByTap()
+        {
+            var start = Character!.SceneObject!.Transform.Position;
+            play.Hand.Tap(Camera.Main!.WorldToScreen(start + new Vector3(1.2f, 0, 0)).XY());
+            play.StepFor(0.3f);
+            return Character.SceneObject.Transform.Position != start;
+        }
+    }
+
     [Fact]
     public void Swipes_and_taps_close_to_a_bubble_burst_it()
     {

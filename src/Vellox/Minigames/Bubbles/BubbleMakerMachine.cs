@@ -32,6 +32,9 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     public const string SFXKey = "BubbleMachine";
     /// <summary>Seconds until the machine can be started again after the player has left early.</summary>
     private const float CancelledCooldown = 3;
+    /// <summary>Seconds until the player notices that all bubbles have burst.</summary>
+    /// <remarks>Until then, taps are meant for bubbles, and must not lead the character away.</remarks>
+    private const float ReactionTime = 1;
 
     [Authored] private BubbleMakerProximityHotspot? _machineHotspot = null;
     /// <summary>Template of a bubble. It must have a <see cref="BubbleDisk"/> component.</summary>
@@ -153,12 +156,14 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
 
     public void CleanupActivity()
     {
-        CharacterUtilities.SetCharacterControlsLocked(false, this, false);
+        UnlockControls();
         if (Activities is not { } activities) return;
         activities.MissionStarted -= Close;
         activities.MissionEnded -= OnMissionEnded;
         activities.MissionCancelled -= CancelActivity;
     }
+
+    private void UnlockControls() => CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
 
     // ---- Availability ----
 
@@ -313,7 +318,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         Activities?.EndMission(this);
         StopDemoBubbling();
         CoreServices.Get<IAudioService>()?.StopLoopingSFX(SFXKey, fadeOut: false);
-        CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
+        if (wasCancelled) UnlockControls();
+        else DelayCall.BySeconds(ReactionTime, UnlockControls);
         SwitchToPreviousCamera();
         _quitHandler?.Release();
         _quitHandler = null;
