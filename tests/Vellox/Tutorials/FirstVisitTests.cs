@@ -326,6 +326,28 @@ public sealed class FirstVisitTests : IDisposable
         Assert.All(Shimmers, static shimmer => Assert.NotNull(Trotlings.NpcExclusionZone.At(shimmer.Transform.Position)));          // NPCs that walk around do not hide the shimmer
     }
 
+    /// <summary>The camera looks ahead along the hoofprints, and Tansy can stay behind or leave them.</summary>
+    [Fact]
+    public void Tansy_stays_in_view_when_she_does_not_follow_the_hoofprints()
+    {
+        WatchIntroAndWalkToMat();
+        CollectShimmer();
+        MoveTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
+        play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
+        for (int i = 0; i < 3; i++)
+        {
+            MoveTo(Skill.FollowPath!.GetCheckpointPosition(i));
+            play.StepFor(1);
+        }
+        var (well, bench) = (new Vector3(-20.9f, 0, 2.6f), new Vector3(-8.6f, 0, 0.7f));
+        foreach (var position in (Vector3[])[CharacterPosition, well, bench])
+        {
+            MoveTo(position);
+            play.StepFor(8);
+            Assert.True(IsInView(CharacterPosition), $"Tansy at {CharacterPosition} is at {Camera.Main!.WorldToScreen(CharacterPosition)}");
+        }
+    }
+
     [Fact]
     public void Unfinished_tutorial_restores_the_back_button()
     {

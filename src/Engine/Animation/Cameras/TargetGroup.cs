@@ -10,6 +10,12 @@ public sealed class TargetGroup : Component
     /// <summary>The objects to follow. Their radius has no effect.</summary>
     public List<(Transform Target, float Weight, float Radius)> Members { get; set; } = [];
 
+    /// <summary>
+    /// The group stays within this distance of its first member, so that a camera that follows it never loses sight of
+    /// that member.
+    /// </summary>
+    [Authored] public float MaxDistance { get; set; } = float.PositiveInfinity;
+
     protected internal override void OnEnabled() => all.Add(this);
     protected internal override void OnDisabled() => all.Remove(this);
 
@@ -28,6 +34,9 @@ public sealed class TargetGroup : Component
             sum += target.Position * weight;
             weights += weight;
         }
-        if (weights > 0) Transform.Position = sum / weights;
+        if (weights == 0) return;
+        var center = sum / weights;
+        var first = Members[0].Target;
+        Transform.Position = IsMissing(first) ? center : Maths.MoveTowards(first.Position, center, MaxDistance);
     }
 }
