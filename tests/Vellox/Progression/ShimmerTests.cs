@@ -82,6 +82,16 @@ public sealed class ShimmerTests : IDisposable
         }
     }
 
+    /// <summary>Young children tap the present again and again, because they want to open it.</summary>
+    [Theory, InlineData("Present"), InlineData("Star")]
+    public void Tapping_an_icon_of_the_bar_does_not_send_the_character_away(string icon)
+    {
+        var before = ActiveCharacter!.SceneObject!.Transform.Position;
+        play.Tap(Bar.Transform.FindBelow(icon)!.Object);
+        play.StepFor(2);
+        Assert.True(Vector3.Distance(before, ActiveCharacter.SceneObject.Transform.Position) < 0.1f);
+    }
+
     [Fact]
     public void Collecting_twenty_shimmers_earns_a_gift()
     {
