@@ -70,8 +70,14 @@ public static class App
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                if (deviceId is null)
-                    Log.Error($"{(deviceIdError = (IOException)e).Message}; data signed with the device ID can neither be read nor saved until the next start");
+                // If the file can't even be found, the whole folder is unreadable. It is then treated like a missing one:
+                // if it later turns out to contain a saved game, the new ID differs, so nothing is overwritten.
+                if (deviceId is null && SafeFile.IsOnDisk(DeviceIdFile))
+                {
+                    deviceIdError = (IOException)e;
+                    const string Effect = "data signed with the device ID can neither be read nor saved until the next start";
+                    Log.Error($"{e.Message}; {Effect}");
+                }
             }
             return deviceId ??= Guid.NewGuid().ToString("N");
         }
@@ -90,7 +96,7 @@ public static class App
     /// <summary>
     /// True if the player's data was deleted or replaced while the program is running, for example by a second instance
     /// that was started after the deletion. Saving would then mix the data of both. Also true if the folder was missing
-    /// at the start, and now contains another game.
+    /// or unreadable at the start, and now contains a saved game.
     /// </summary>
     internal static bool IsDataReplaced => IsFolderReplaced(waitsIfLocked: true);
 

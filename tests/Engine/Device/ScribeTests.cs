@@ -138,9 +138,12 @@ public sealed class ScribeTests
         Assert.Equal((3, 3), (File.ReadAllBytes(PathOf("Toys"))[0], File.ReadAllBytes(PathOf("Coins"))[0]));
     }
 
-    /// <summary>For example, the game is started before the memory stick with the saved game is inserted.</summary>
-    [Fact]
-    public void Saved_game_that_appears_after_the_start_is_not_overwritten()
+    /// <param name="reason">
+    /// "missing" if the game is started before the memory stick with the saved game is inserted, or "unreadable" if the
+    /// player's account has no permission to open the folder. The game then asks parents to change this.
+    /// </param>
+    [Theory, InlineData("missing"), InlineData("unreadable")]
+    public void Saved_game_that_appears_after_the_start_is_not_overwritten(string reason)
     {
         using var play = new Play();
         Assert.NotEmpty(App.DeviceId);
@@ -148,8 +151,10 @@ public sealed class ScribeTests
         play.Restart();
         var elsewhere = App.UserFolder + "-unplugged";
         Directory.Move(App.UserFolder, elsewhere);
-        File.WriteAllText(App.UserFolder, "");               // keeps the folder from being created
+        if (reason == "missing") File.WriteAllText(App.UserFolder, "");     // keeps the folder from being created
+        else File.CreateSymbolicLink(App.UserFolder, App.UserFolder);       // can't be opened
         Assert.NotEmpty(App.DeviceId);
+        Assert.False(SafeFile.Exists(PathOf("Toys")));
         Write("Toys", 2);
         play.StepFor(2);
         File.Delete(App.UserFolder);
