@@ -463,6 +463,21 @@ public sealed class FurnishingTests : IDisposable
         Assert.InRange(globe.Transform.Position.X, table.Center.X, table.Max.X);
     }
 
+    /// <summary>The globe is in front of the position where the stool is released.</summary>
+    [Fact]
+    public void Stool_can_be_put_behind_a_table_with_a_globe()
+    {
+        var floor = new Vector3(0, 0, 5.3f);
+        var ray = Camera.Main!.ScreenRay(OnScreen(floor));
+        Assert.True(ray.Intersects(new Plane(Vector3.UnitY, -1), out float distance));
+        var globe = ray.At(distance);
+        var table = PlaceProp("Furniture_DiningTable_01", globe with { Y = 0 }).Get<Collider>()!.Bounds;
+        PlaceProp("Decor_Globe", globe with { Y = table.Max.Y });
+        var stool = PlaceProp("Furniture_Stool_01", new(-3, 0, 2));
+        Drag(stool, floor);
+        AssertAt(floor, stool);
+    }
+
     [Fact]
     public void Small_props_released_at_one_position_fill_the_table_and_then_the_floor_in_front_of_it()
     {
