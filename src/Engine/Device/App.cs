@@ -70,13 +70,13 @@ public static class App
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                // If the file can't even be found, the whole folder is unreadable. It is then treated like a missing one:
-                // if it later turns out to contain a saved game, the new ID differs, so nothing is overwritten.
+                // If the file can't even be found, the whole folder is unreadable. It is then treated like a missing
+                // one: if it later turns out to contain a saved game, the new ID differs, so nothing is overwritten.
                 if (deviceId is null && SafeFile.IsOnDisk(DeviceIdFile))
                 {
                     deviceIdError = (IOException)e;
-                    const string Effect = "data signed with the device ID can neither be read nor saved until the next start";
-                    Log.Error($"{e.Message}; {Effect}");
+                    const string Data = "data signed with the device ID";
+                    Log.Error($"{e.Message}; {Data} can neither be read nor saved until the next start");
                 }
             }
             return deviceId ??= Guid.NewGuid().ToString("N");
