@@ -11,6 +11,9 @@ internal static class OcclusionChecks
     // railings, do not count as an obstacle.
     private const float FingerRadius = 0.2f;
 
+    private const float MinSceneryHeight = 0.1f;             // metres above the ground
+    private const int FingerRays = 16;                       // that look for a model around the centre of a finger
+
     private static readonly Vector2[] _fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
 
     /// <remarks>A touch without a position was sent by code, and is never occluded.</remarks>
@@ -21,6 +24,40 @@ internal static class OcclusionChecks
         if (index < 0) return false;
         var ray = camera.ScreenRay(touch.Position);
         return Array.TrueForAll(_fingerOffsets, offset => IsOccluded(camera, new(ray.Origin + camera.Transform.Right * offset.X + camera.Transform.Up * offset.Y, ray.Direction), hits[index].Distance - MinWallDistance));
+    }
+
+    /// <summary>Returns whether the finger covers a visible part of the prop.</summary>
+    /// <remarks>
+    /// The simple colliders in content also contain ground around the model. A touch there is meant for the ground.
+    /// A prop without a model lets a part of the scenery answer, such as a tree.
+    /// </remarks>
+    public static bool IsVisibleAt(this Prop prop, TouchEvent touch)
+    {
+        if (touch.Position == default || Camera.Main is not { } camera) return true;
+        var ray = camera.ScreenRay(touch.Position);
+        if (prop.Get<ModelCollider>() is not { } model) return IsSceneryTouched(prop, camera, ray);
+        if (Physics.Raycast(model, ray, out _)) return true;
+        for (int i = 0; i < FingerRays; i++)
+        {
+            var (sin, cos) = MathF.SinCos(i * MathF.Tau / FingerRays);
+            // Half of the rays are closer to the centre, so that no thin post fits between them.
+            float radius = i % 2 == 0 ? FingerRadius : FingerRadius / 2;
+            var offset = (camera.Transform.Right * cos + camera.Transform.Up * sin) * radius;
+            if (Physics.Raycast(model, new(ray.Origin + offset, ray.Direction), out _)) return true;
+        }
+        return false;
+    }
+
+    /// <summary>Returns whether a touch hits scenery within the collider of a prop, but not the ground there.</summary>
+    private static bool IsSceneryTouched(Prop prop, Camera camera, Ray ray)
+    {
+        foreach (var hit in Physics.RaycastAll(ray, mask: camera.CullingMask, triggers: TriggerMode.Ignore))
+        {
+            if (hit.Collider is not MeshCollider || camera.Get<KeepInSight>()?.IsCutAwayAt(hit) == true) continue;
+            bool isGround = hit.Point.Y < prop.Transform.Position.Y + MinSceneryHeight;
+            return !isGround && prop.Get<Collider>() is { } area && area.Bounds.Contains(hit.Point);
+        }
+        return false;
     }
 
     /// <summary>

@@ -99,10 +99,13 @@ public class TouchableProp : Prop
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (this.IsOccludedAt(touch)) return false;
+        if (!IsTouched(touch)) return false;
         Camera.Main?.Get<KeepInSight>()?.KeepOpaque(Transform);
         return base.OnTouchBegan(touch);
     }
+
+    /// <summary>Returns whether a touch is meant for this prop, and not for something before or beside it.</summary>
+    protected virtual bool IsTouched(TouchEvent touch) => this.IsVisibleAt(touch) && !this.IsOccludedAt(touch);
 
     protected override void OnEnabled()
     {

@@ -21,6 +21,9 @@ public sealed class TownsfolkTouch : TouchableProp
 
     protected override void OnWake() => _npc = Object.InParents<NonPlayableTrotling>();
 
+    /// <summary>The model belongs to the NPC, not to this object.</summary>
+    protected override bool IsTouched(TouchEvent touch) => !this.IsOccludedAt(touch);
+
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (_npc is not { } npc || CharacterUtilities.ActiveCharacter?.SceneObject is not { } character) return false;

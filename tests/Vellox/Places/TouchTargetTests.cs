@@ -206,6 +206,59 @@ public sealed class TouchTargetTests : IDisposable
     }
 
     /// <summary>The narrator says "Somebody needs help! Tap the star!", so only quest givers may have a star.</summary>
+    /// <summary>The simple collider of a windsock is a column, but the windsock has a thin pole.</summary>
+    [Fact]
+    public void Touches_on_the_ground_beside_a_thin_prop_lead_the_character()
+    {
+        Open("SaltmereBay");
+        var pole = Objects.FindActive<TouchableProp>().First(static prop => prop.Name.StartsWith("Windsock"));
+        StandAt(pole.Transform.Position + new Vector3(2, 0, -1));
+        int touches = 0;
+        pole.TouchBegan += _ => touches++;
+        Tap(0.1f);
+        Assert.Equal(1, touches);
+        Assert.False(PlayerNavigator.Agent!.HasPath);
+        Tap(0.35f);
+        Assert.Equal(1, touches);
+        Assert.True(PlayerNavigator.Agent.HasPath);
+
+        void Tap(float distance)
+        {
+            var point = pole.Transform.Position + new Vector3(0, 1, 0) + Camera.Main!.Transform.Right * distance;
+            var position = Camera.Main.WorldToScreen(point).XY();
+            Assert.Equal(pole.Object, TouchManager.Instance.FindFirst(position));
+            play.Hand.Tap(position);
+        }
+    }
+
+    /// <summary>Trees are scenery. The prop that lets them answer has no model that could fade.</summary>
+    [Fact]
+    public void Trees_answer_taps_unless_they_have_faded()
+    {
+        Open("Garden");
+        var tree = new Vector3(22.4f, 0, 12.7f);
+        StandAt(tree + new Vector3(-3, 0, -1));
+        var apples = Objects.FindActive<TouchableProp>()
+            .First(prop => Vector3.Distance(prop.Transform.Position, tree) < 1);
+        int touches = 0;
+        apples.TouchBegan += _ => touches++;
+        Tap();
+        Assert.Equal(1, touches);
+        StandAt(tree + new Vector3(-1.4f, 0, 1.3f));        // behind the tree
+        Tap();
+        Assert.Equal(1, touches);
+        Assert.True(PlayerNavigator.Agent!.HasPath);
+
+        void Tap() => play.Hand.Tap(Camera.Main!.WorldToScreen(tree + new Vector3(0, 2.2f, 0)).XY());
+    }
+
+    private void StandAt(Vector3 position)
+    {
+        Assert.True(Navigation.Nearest(position, 3, Navigation.AllAreas, out var ground));
+        PlayerNavigator.SetPosition(ground.Point);
+        play.StepFor(4, 0.05f);
+    }
+
     [Theory, MemberData(nameof(Locations))]
     public void Exit_markers_use_another_icon_than_quest_givers(string location)
     {
