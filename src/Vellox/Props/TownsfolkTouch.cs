@@ -29,6 +29,8 @@ public sealed class TownsfolkTouch : TouchableProp
         if (_npc is not { } npc || CharacterUtilities.ActiveCharacter?.SceneObject is not { } character) return false;
         if (Vector3.Distance(character.Transform.Position, npc.Transform.Position) > MaxDistance) return false;
         if (!base.OnTouchBegan(touch)) return false;
+        // A character that is passing by would otherwise walk on, for example through an exit.
+        if (CharacterUtilities.ActiveNavigator is { IsControllable: true } navigator) navigator.Stop();
         npc.Get<CharacterAnimator>()?.MainAnimator?.PlayGesture(IdleGesture.Giggle);
         // While the controls are locked, somebody is already speaking about the mission.
         var mission = CoreServices.Get<IActivitiesService>()?.ActiveMission as IActivityMission;

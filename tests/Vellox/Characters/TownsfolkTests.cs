@@ -87,6 +87,13 @@ public sealed class TownsfolkTests : IDisposable
         play.Hand.Tap(Play.PointOf(npc.Transform.FindBelow("Body")!.Object));
         play.StepUntil(() => IsTalking, seconds: 1);
         Assert.False(navigator.Agent!.HasPath);             // the tap did not reach the ground
+
+        Navigation.Nearest(npc.Transform.Position + new Vector3(8, 0, 0), 20, Navigation.AllAreas, out var away);
+        navigator.SetDestination(away.Point, overrideControlLock: false);
+        play.StepFor(0.1f);
+        play.Hand.Tap(Play.PointOf(npc.Transform.FindBelow("Body")!.Object));
+        play.StepFor(4);                                    // the character comes back instead of walking on
+        Assert.InRange(Vector3.Distance(navigator.SceneObject!.Transform.Position, npc.Transform.Position), 0, 2.5f);
     }
 
     [Theory, InlineData("silenced"), InlineData("hidden")]
