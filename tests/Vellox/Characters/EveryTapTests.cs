@@ -7,6 +7,7 @@ using Kestry.Vellox.Minigames.Posters;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Props.Audio;
+using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Tests;
 
@@ -74,13 +75,19 @@ public sealed class EveryTapTests : IDisposable
         play.Hand.Tap(point);
         for (int i = 0; i < 40; i++)
         {
-            if (IsObjectReacting || IsShakingMane || IsHopping || Vector3.Distance(Agent.Transform.Position, standpoint) > 0.1f) return true;
+            if (IsObjectReacting || IsNPCGiggling || IsShakingMane || IsHopping || Vector3.Distance(Agent.Transform.Position, standpoint) > 0.1f) return true;
             play.Step(delta: 1 / 30f);
         }
         return Objects.FindActive<TapToOpenInteraction>().Any();    // a gift that has just appeared stops the character
     }
 
     private static string? Touched => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Name;
+
+    private static bool IsNPCGiggling =>
+        TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Object is { } touched
+        && touched.Get<TownsfolkTouch>() is not null
+        && touched.InParents<NonPlayableTrotling>()?.Get<CharacterAnimator>()?.MainAnimator is { } body
+        && (body.Current(3).Is("Giggle") || body.InTransition(3) && body.Next(3).Is("Giggle"));
 
     // Returns whether the touched object reacts to taps. A draggable prop makes a sound when it is picked up. A gift
     // also reacts to every tap, and may appear because this test taps so many props.
