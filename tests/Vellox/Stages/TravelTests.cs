@@ -507,7 +507,9 @@ public sealed class TravelTests
         foreach (bool isPlaceFirst in (bool[])[false, true])
         {
             play.OpenMap();
-            (Input.Devices.Touches[0], Input.Devices.Touches[1]) = (Play.PointOf(Game.OnMap(isPlaceFirst ? place : button)), Play.PointOf(Game.OnMap(isPlaceFirst ? button : place)));
+            play.StepFor(1);                                // until both players have seen the map
+            Input.Devices.Touches[0] = Play.PointOf(Game.OnMap(isPlaceFirst ? place : button));
+            Input.Devices.Touches[1] = Play.PointOf(Game.OnMap(isPlaceFirst ? button : place));
             play.Step(20);
             Input.Devices.EndTouch(0);
             play.Step(4);
