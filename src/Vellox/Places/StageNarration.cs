@@ -75,7 +75,9 @@ public sealed class StageNarration : Narration
     protected override bool IsShown => IsStageShown && !IsTutorialRunning && !IsPlayerBusy && Clock.Time >= _silentUntil;
     protected override bool IsFreePlay => true;
 
-    private static bool IsStageShown => StageVisibility.IsStageVisible && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true };
+    private static bool IsStageShown =>
+        StageVisibility.IsStageVisible
+        && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true };
     /// <summary>
     /// True during a cutscene and while a gift is waiting to be opened, because the player cannot walk around during
     /// this time.
@@ -85,7 +87,10 @@ public sealed class StageNarration : Narration
     private static bool IsOnMission => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
     /// <summary>The star above an NPC that needs help and is in view. Null if there is none.</summary>
     private static Transform? Star =>
-        Array.Find(Objects.FindActive<ActivityMissionNPCSpot>(), static spot => spot is { Marker.ActiveInHierarchy: true, NpcReference: { } npc } && ScreenVisibility.IsVisible(npc.Position))?.Marker!.Transform;
+        Array.Find(Objects.FindActive<ActivityMissionNPCSpot>(), NeedsHelpInView)?.Marker!.Transform;
+
+    private static bool NeedsHelpInView(ActivityMissionNPCSpot spot) =>
+        spot is { Marker.ActiveInHierarchy: true, NpcReference: { } npc } && ScreenVisibility.IsVisible(npc.Position);
     private static bool IsTutorialRunning => CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
 
     /// <summary>Empty after the first-visit tutorial, because the player has been here for a while.</summary>
@@ -162,7 +167,8 @@ public sealed class StageNarration : Narration
     /// </remarks>
     private void OnTouchedWithoutCharacter()
     {
-        if (!IsShown || IsSpeaking || _chooseFriend == null || HasSaid(_chooseFriend, ChooseFriendInterval * Math.Max(1, _chooseFriendCount))) return;
+        if (!IsShown || IsSpeaking || _chooseFriend == null) return;
+        if (HasSaid(_chooseFriend, ChooseFriendInterval * Math.Max(1, _chooseFriendCount))) return;
         _chooseFriendCount++;
         // Ask even if this question was already asked a moment ago in another stage.
         VoiceoverManager.Instance.CancelAndForget(_chooseFriend);
@@ -188,13 +194,19 @@ public sealed class StageNarration : Narration
     /// Rotates a control, but scales the star above an NPC, because a rotation of such a small, round object would
     /// hardly be visible. The effect is strong, so that the star stands out from other stars.
     /// </summary>
-    protected override Tween Wobble(Transform target) => target is LayoutRect ? base.Wobble(target) : target.PunchScale(new(0.7f, 0.7f, 0), 1.5f, vibrato: 3, elasticity: 0.2f);
+    protected override Tween Wobble(Transform target)
+    {
+        if (target is LayoutRect) return base.Wobble(target);
+        return target.PunchScale(new(0.7f, 0.7f, 0), 1.5f, vibrato: 3, elasticity: 0.2f);
+    }
 
     /// <summary>Returns the next suggestion, or null if all were played recently.</summary>
     /// <remarks>The one to tap the props is returned once in each stage in any case.</remarks>
     private VoiceoverResource? NextIdea()
     {
-        var task = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _goToRoom : Star is not null ? _help : null;
+        bool shouldSeeRoom = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall);
+        var task = shouldSeeRoom ? _goToRoom : null;
+        if (!shouldSeeRoom && Star is not null) task = _help;
         if (_ideasUntilTask == 0 && task != null && !VoiceoverManager.Instance.IsOnCooldown(task))
         {
             _ideasUntilTask = 2;

@@ -63,7 +63,11 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
         SkillConfiguration configuration,
         float revealReminderTime)
     {
-        (_name, _characterId, _containerTag, _assets, _configuration) = (name, characterId, containerTag, assets, configuration);
+        _name = name;
+        _characterId = characterId;
+        _containerTag = containerTag;
+        _assets = assets;
+        _configuration = configuration;
         _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), characterId.ToLowerInvariant());
         _cooldownWaitTimer = new(this, () => FollowPath?.CurrentPathStartingIndicator2 ?? Vector3.Zero);
         _revealIdleTimer = new(this, revealReminderTime);
@@ -223,7 +227,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
 
     private void TrySetUp()
     {
-        if (_stateMachine is not null || !_isConfigurationUpdated || !_hasFollowPathLoaded || !_assets.IsDoneLoading) return;
+        if (_stateMachine is not null) return;
+        if (!_isConfigurationUpdated || !_hasFollowPathLoaded || !_assets.IsDoneLoading) return;
         _payoff ??= CreatePayoff(_configuration.RewardsToDrop, _configuration.RewardMinRadius, _configuration.RewardMaxRadius);
         _stateMachine = new() { Name = _name };
         _abandoningState = new(nameof(AbandoningState), this, IsAbandoning, _configuration.AbandonStateDuration);
@@ -258,7 +263,12 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
         }
         var startPoint = CurrentStartPoint;
         npc.Transform.SetParent(startPoint.Transform);
-        SetUp(startPoint, npc, SnapToGround(trail.CurrentPathStartingIndicator1), SnapToGround(trail.CurrentPathStartingIndicator2), trail.CurrentPathStartingFloat1);
+        SetUp(
+            startPoint,
+            npc,
+            SnapToGround(trail.CurrentPathStartingIndicator1),
+            SnapToGround(trail.CurrentPathStartingIndicator2),
+            trail.CurrentPathStartingFloat1);
         startPoint.Object.SetActive(true);
         startPoint.ResetToNPCMode();
         startPoint.SetHotspotActive(IsEnabled && IsVisible);
@@ -366,9 +376,11 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     private int IsAbandoning()
     {
         if (_stateMachine?.State is not (ActiveState or AbandoningState) || IsFtux || IsGoalReached) return -1;
-        float distance = CharacterUtilities.ActiveCharacter?.SceneObject is { } character ? SqrDistanceFrom(character) : float.MaxValue;
+        var character = CharacterUtilities.ActiveCharacter?.SceneObject;
+        float distance = character is null ? float.MaxValue : SqrDistanceFrom(character);
         float start = _configuration.AbandonStartDistance, max = _configuration.AbandonMaxDistance;
-        return !(distance >= start * start) ? -1 : distance > max * max ? 1 : 0;
+        if (!(distance >= start * start)) return -1;
+        return distance > max * max ? 1 : 0;
     }
 
     public override void SetExitPoint(string exitPoint) => _exitPoint = exitPoint;

@@ -68,8 +68,15 @@ public sealed class StageCharacterManager
         _stage.Exited -= OnStageExited;
     }
 
-    public Transform? AudioListenerComponent =>
-        _audioListenerComponent != null ? _audioListenerComponent : _audioListenerComponent = Stage.GetNearest<Transform>(AudioTags.AudioListener, _stage.Transform, Vector3.Zero);
+    public Transform? AudioListenerComponent
+    {
+        get
+        {
+            if (_audioListenerComponent != null) return _audioListenerComponent;
+            var nearest = Stage.GetNearest<Transform>(AudioTags.AudioListener, _stage.Transform, Vector3.Zero);
+            return _audioListenerComponent = nearest;
+        }
+    }
 
     public static Transform? GetActiveCharacterTransform() => Stage.GetActiveCharacter()?.SceneObject?.Transform;
 
@@ -170,7 +177,8 @@ public sealed class StageCharacterManager
 
         if (_previousActiveCharacter is { SceneObject.Transform: { } previous } previousCharacter)
         {
-            bool isOutOfSight = Stage.GetStageCamera(_stage) is { } camera && MarkerTarget.IsOffScreen(transform.Position, camera);
+            bool isOutOfSight = Stage.GetStageCamera(_stage) is { } camera
+                && MarkerTarget.IsOffScreen(transform.Position, camera);
             if (isOutOfSight || ReferenceEquals(character, _mostRecentlyLoadedCharacter))
                 AppearBeside(character, previousCharacter, previous.Position);
             SwapInActivity(character, transform, previous);
@@ -236,9 +244,15 @@ public sealed class StageCharacterManager
             yield return position;
         foreach (var position in near) yield return position;
         var behind = Around(center, _characterPlacementAngles[0], PlacementDistance);
-        yield return Navigation.Nearest(behind, float.PositiveInfinity, Navigation.AllAreas, out var hit) ? hit.Point : behind;
+        bool hasGround = Navigation.Nearest(behind, float.PositiveInfinity, Navigation.AllAreas, out var hit);
+        yield return hasGround ? hit.Point : behind;
 
-        bool IsFree(Vector3 position) => agent is not null && !Physics.AnyInSphere(position + new Vector3(0, agent.Radius + GroundClearance, 0), agent.Radius);
+        bool IsFree(Vector3 position)
+        {
+            if (agent is null) return false;
+            var center = position + new Vector3(0, agent.Radius + GroundClearance, 0);
+            return !Physics.AnyInSphere(center, agent.Radius);
+        }
     }
 
     /// <summary>
@@ -252,7 +266,9 @@ public sealed class StageCharacterManager
         foreach (float angle in _characterPlacementAngles)
         {
             var position = Around(center, angle, distance);
-            if (agent != null && provider.Process(ref position, agent) || Navigation.Nearest(position, MeshReach, Navigation.AllAreas, out _)) candidates.Insert(Dice.Range(0, candidates.Count + 1), position);
+            bool isOnMesh = agent != null && provider.Process(ref position, agent)
+                || Navigation.Nearest(position, MeshReach, Navigation.AllAreas, out _);
+            if (isOnMesh) candidates.Insert(Dice.Range(0, candidates.Count + 1), position);
         }
         return candidates;
     }
@@ -299,9 +315,14 @@ public sealed class StageCharacterManager
     {
         AdventureStageTags.StageHotspot.GetElements(s_exits);
         var from = agent.Transform.Position;
-        if (s_exits.Exists(exit => exit.Get<Hotspot>() is { } hotspot && Vector3.Distance(exit.Transform.Position, from) < hotspot.StartVolume.Range)) return false;
-        return s_exits.MaxBy(exit => Vector3.DistanceSquared(exit.Transform.Position, from)) is not { } furthest
-            || agent.ComputePath(furthest.Transform.Position, s_path) && s_path.Status == PathStatus.Complete;
+        if (s_exits.Exists(IsInside)) return false;
+        var furthest = s_exits.MaxBy(exit => Vector3.DistanceSquared(exit.Transform.Position, from));
+        if (furthest is null) return true;
+        return agent.ComputePath(furthest.Transform.Position, s_path) && s_path.Status == PathStatus.Complete;
+
+        bool IsInside(SceneObject exit) =>
+            exit.Get<Hotspot>() is { } hotspot
+            && Vector3.Distance(exit.Transform.Position, from) < hotspot.StartVolume.Range;
     }
 
     /// <summary>Returns the horizontal reach of the character's triggers in metres.</summary>

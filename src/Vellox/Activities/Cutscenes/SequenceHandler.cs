@@ -227,8 +227,12 @@ public sealed class SequenceHandler : Component
 
     private static VirtualCamera? FindOriginalCamera(ICameraService? cameras, OriginalCameraType type)
     {
-        if (type == OriginalCameraType.CurrentCameraZone && CharacterUtilities.ActiveCharacter?.SceneObject is { } character
-            && cameras?.GetZoneContaining(character.Transform)?.VirtualCamera is { } zoneCamera) return zoneCamera;
+        var character = CharacterUtilities.ActiveCharacter?.SceneObject;
+        if (type == OriginalCameraType.CurrentCameraZone && character is not null)
+        {
+            var zoneCamera = cameras?.GetZoneContaining(character.Transform)?.VirtualCamera;
+            if (zoneCamera is not null) return zoneCamera;
+        }
         return cameras?.GetActiveVirtualCamera();
     }
 
@@ -271,8 +275,12 @@ public sealed class SequenceHandler : Component
     private Vector3 FindDestination(TweenAction action)
     {
         if (action.Destination == BaseAction.Target.PlayerCharacter)
-            return CharacterUtilities.ActiveCharacter?.SceneObject is { } character ? character.Transform.ToWorld(new(0, 0.5f, 0.2f)) : Transform.Position;
-        return FetchProperty(_destinations) is { } destination && destination != null ? destination.Transform.Position : Transform.Position;
+        {
+            var character = CharacterUtilities.ActiveCharacter?.SceneObject;
+            return character is null ? Transform.Position : character.Transform.ToWorld(new(0, 0.5f, 0.2f));
+        }
+        var destination = FetchProperty(_destinations);
+        return destination == null ? Transform.Position : destination.Transform.Position;
     }
 
     /// <summary>Lets icons of the gathered items fly from the counter to the NPC, one after the other.</summary>
@@ -302,7 +310,8 @@ public sealed class SequenceHandler : Component
                 flyingIcon.SetActive(true);
                 CoreServices.Get<IAudioService>()?.PlaySFX(sound, isStageSFX: false);
             });
-            all.Insert(i * flight, flyingIcon.Transform.MoveLocalTo(goal, flight)).Insert((i + 1) * flight, flyingIcon.Transform.ScaleTo(2, growth));
+            all.Insert(i * flight, flyingIcon.Transform.MoveLocalTo(goal, flight));
+            all.Insert((i + 1) * flight, flyingIcon.Transform.ScaleTo(2, growth));
             all.InsertCallback((i + 1) * flight + growth, () =>
             {
                 if (text != null) text.Value = remaining.ToString(CultureInfo.InvariantCulture);
@@ -353,17 +362,21 @@ public sealed class SequenceHandler : Component
     {
         foreach (var (actionIndex, action) in FindActions(actionDescription))
         {
-            int[] matches = [.. Enumerable.Range(0, action.ClipReferences.Count).Where(i => action.ClipReferences[i]?.ResourceName.Contains(variantID, StringComparison.Ordinal) == true)];
+            var clips = action.ClipReferences;
+            int[] matches = [.. Enumerable.Range(0, clips.Count).Where(i => IsVariant(clips[i]?.ResourceName))];
             return matches.Length > 0 && Choose(actionIndex, Dice.Pick(matches));
         }
         return false;
+
+        bool IsVariant(string? clip) => clip?.Contains(variantID, StringComparison.Ordinal) == true;
     }
 
     private IEnumerable<(int ActionIndex, VOAction Action)> FindActions(string actionDescription)
     {
         if (Sequence is not { } sequence) yield break;
         int actionIndex = 0;
-        foreach (var action in sequence.Steps.Where(static step => step != null).SelectMany(static step => step!.VOActions))
+        var steps = sequence.Steps.Where(static step => step != null);
+        foreach (var action in steps.SelectMany(static step => step!.VOActions))
         {
             if (action.IsActionIndependent) continue;
             if (action.Description == actionDescription) yield return (actionIndex, action);

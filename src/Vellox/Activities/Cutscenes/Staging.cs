@@ -52,7 +52,9 @@ public sealed class Staging : Component
     public void Begin()
     {
         End();
-        if (IsMissing(Partner) || CharacterUtilities.ActiveCharacter?.SceneObject?.Transform is not { } character || CharacterUtilities.ActiveNavigator is not { Agent: { } agent } navigator) return;
+        if (IsMissing(Partner)) return;
+        if (CharacterUtilities.ActiveCharacter?.SceneObject?.Transform is not { } character) return;
+        if (CharacterUtilities.ActiveNavigator is not { Agent: { } agent } navigator) return;
         var position = FindPosition(character.Position, Partner.Position, agent);
         if (Vector3.Distance(character.Position, position) > PositionTolerance)
             navigator.SetDestination(position, overrideControlLock: true);
@@ -77,13 +79,16 @@ public sealed class Staging : Component
     protected override void Update()
     {
         // The character may have walked into another zone, whose camera has taken over.
-        if (_turns is not null && CoreServices.Get<ICameraService>() is { } cameras && Get<VirtualCamera>() is { } camera && cameras.GetActiveVirtualCamera() != camera) cameras.SwitchTo(camera);
+        if (_turns is null || CoreServices.Get<ICameraService>() is not { } cameras) return;
+        if (Get<VirtualCamera>() is { } camera && cameras.GetActiveVirtualCamera() != camera) cameras.SwitchTo(camera);
     }
 
     /// <summary>Returns where the player character can stand beside its partner.</summary>
     private Vector3 FindPosition(Vector3 character, Vector3 partner, Navigator agent)
     {
-        float side = (_subject is null ? character.X < partner.X : partner.X < _subject.Position.X) ? -_distance : _distance, depth = _turnsPartner ? DepthBesideCharacter : DepthBesideObject;
+        bool isOnLeft = _subject is null ? character.X < partner.X : partner.X < _subject.Position.X;
+        float side = isOnLeft ? -_distance : _distance;
+        float depth = _turnsPartner ? DepthBesideCharacter : DepthBesideObject;
         foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, depth), (-side, depth), (side, -depth), (-side, -depth)])
             if (agent.FindSpaceAt(partner + new Vector3(x, 0, z), partner, out var position)) return position;
         // There is no space on either side of the partner, for example because it stands in a corner. Use any position
@@ -103,6 +108,9 @@ public sealed class Staging : Component
         if (!IsMissing(character)) character.TurnTowards(character.Position - Vector3.UnitZ, TurnSeconds);
     }
 
-    private static void TurnTowards(Transform character, Transform other) =>
-        character.TurnTowards(other.Position - Vector3.UnitZ * Vector3.Distance(character.Position, other.Position) * CameraTurn, TurnSeconds);
+    private static void TurnTowards(Transform character, Transform other)
+    {
+        float distance = Vector3.Distance(character.Position, other.Position);
+        character.TurnTowards(other.Position - Vector3.UnitZ * distance * CameraTurn, TurnSeconds);
+    }
 }

@@ -100,7 +100,14 @@ public sealed class TreasureHuntService : ITreasureHuntService
 
     public TreasureHuntAssetHelper AssetHelper { get; }
     public bool AreAllAssetsLoaded => _isConfigurationUpdated && AssetHelper.IsDoneLoading;
-    public SceneObject? Container => field != null ? field : field = _gameObjectLocator.GetNearest(TreasureHuntTags.TreasureHuntContainer, Vector3.Zero);
+    public SceneObject? Container
+    {
+        get
+        {
+            if (field == null) field = _gameObjectLocator.GetNearest(TreasureHuntTags.TreasureHuntContainer, Vector3.Zero);
+            return field;
+        }
+    }
 
     public float CooldownDuration => _configuration.CooldownDuration;
     public float IdleVoiceoverInterval => _configuration.IdleVoiceoverInterval;
@@ -134,8 +141,14 @@ public sealed class TreasureHuntService : ITreasureHuntService
             Log.Error("TreasureHuntData was loaded, but had a null TreasureHuntSpawnDatas.");
         if (data is not { TreasureHuntItemDatas: { } listedItems, TreasureHuntSpawnDatas: { } listedSpots }) return;
 
-        var items = RemoveIncomplete(listedItems, static item => item.ItemReference is { KeyIsValid: true }, "an item without a valid template");
-        var spots = RemoveIncomplete(listedSpots, static spot => spot.TreasureHuntItemSpawnDatas.Count > 0, "an NPC position without hiding places");
+        var items = RemoveIncomplete(
+            listedItems,
+            static item => item.ItemReference is { KeyIsValid: true },
+            "an item without a valid template");
+        var spots = RemoveIncomplete(
+            listedSpots,
+            static spot => spot.TreasureHuntItemSpawnDatas.Count > 0,
+            "an NPC position without hiding places");
         _huntCount = Math.Min(data.HuntsPerRound, Math.Min(items.Count, spots.Count));
         if (items.Count == 0) Log.Warning("There were no TreasureHuntItemDatas in the TreasureHuntData.");
         if (_huntCount <= 0) return;
@@ -177,7 +190,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
 
     private void TryCreateHunts()
     {
-        if (_areHuntsCreated || !AreAllAssetsLoaded || !_givers.AreLoaded || !_itemDataLoaders.TrueForAll(static loader => loader.IsLoaded)) return;
+        if (_areHuntsCreated || !AreAllAssetsLoaded || !_givers.AreLoaded) return;
+        if (!_itemDataLoaders.TrueForAll(static loader => loader.IsLoaded)) return;
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areHuntsCreated = true;
         _items = [.. _itemDataLoaders.Where(static loader => loader.Item != null).OrderBy(static _ => Dice.Value)];
@@ -201,8 +215,10 @@ public sealed class TreasureHuntService : ITreasureHuntService
         for (int attempt = 1; ; attempt++)
         {
             var next = _availableSpawnDatas!.GetNext()!;
-            bool isFree = !_hunts.Exists(hunt => hunt.SpawnData == next), isVisible = _areFirstHuntsPlaced && ScreenVisibility.IsVisible(next.TrotlingSpawnPosition);
-            if (isFree && (!isVisible || attempt > MaxAttemptsOffScreen) || attempt > MaxAttempts) return next;
+            bool isFree = !_hunts.Exists(hunt => hunt.SpawnData == next);
+            bool isVisible = _areFirstHuntsPlaced && ScreenVisibility.IsVisible(next.TrotlingSpawnPosition);
+            bool isSuitable = isFree && (!isVisible || attempt > MaxAttemptsOffScreen);
+            if (isSuitable || attempt > MaxAttempts) return next;
         }
     }
 
@@ -212,7 +228,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
     public TreasureHuntDataLoader? GetAvailableItem()
     {
         var requested = LoadRequestedItems();
-        if (_items.Where(item => !_hunts.Exists(hunt => hunt.LostItem == item)).MinBy(item => requested.IndexOf(item.ItemID)) is not { } next) return null;
+        var unused = _items.Where(item => !_hunts.Exists(hunt => hunt.LostItem == item));
+        if (unused.MinBy(item => requested.IndexOf(item.ItemID)) is not { } next) return null;
         _items.Remove(next);
         _items.Add(next);
         return next;
@@ -221,7 +238,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
     public void SaveRequest(TreasureHuntDataLoader item)
     {
         ArgumentNullException.ThrowIfNull(item);
-        SaveManager.Instance.Save(RequestedItemsKey, string.Join(',', LoadRequestedItems().Where(id => id != item.ItemID).Append(item.ItemID)));
+        var requested = LoadRequestedItems().Where(id => id != item.ItemID).Append(item.ItemID);
+        SaveManager.Instance.Save(RequestedItemsKey, string.Join(',', requested));
     }
 
     private static List<string> LoadRequestedItems() =>

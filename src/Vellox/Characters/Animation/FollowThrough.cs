@@ -50,11 +50,18 @@ public sealed class FollowThrough : Component
                 looseBones.Add(new(ear, new(MathF.CopySign(0.25f, ear.LocalPosition.X), 0, 0)));
         if (body.FindBelow("tail") is { } tail) looseBones.Add(new(tail, new(0, 0, -0.25f)));
         // Diagonal pairs step together, as in a trot.
-        foreach (var (upper, lower, pair) in ((string, string, int)[])[("arm.L", "hoof.L", 0), ("leg.R", "heel.R", 0), ("arm.R", "hoof.R", 1), ("leg.L", "heel.L", 1)])
-            if (body.FindBelow(upper) is not { } thigh || thigh.Find(lower) is not { } shin) continue;
-            else if (_isCarried) looseBones.Add(new(thigh, new(0, -0.3f, 0)));
-            else legs.Add(new(thigh, shin, body.ToLocal(shin.Position).Y, pair));
+        AddLeg("arm.L", "hoof.L", pair: 0);
+        AddLeg("leg.R", "heel.R", pair: 0);
+        AddLeg("arm.R", "hoof.R", pair: 1);
+        AddLeg("leg.L", "heel.L", pair: 1);
         hips = body.FindBelow("hips");
+
+        void AddLeg(string upper, string lower, int pair)
+        {
+            if (body.FindBelow(upper) is not { } thigh || thigh.Find(lower) is not { } shin) return;
+            if (_isCarried) looseBones.Add(new(thigh, new(0, -0.3f, 0)));
+            else legs.Add(new(thigh, shin, body.ToLocal(shin.Position).Y, pair));
+        }
     }
 
     /// <summary>Runs after the animation, because it changes the animated pose.</summary>
@@ -67,14 +74,25 @@ public sealed class FollowThrough : Component
         if (!isInView) return;
         var (position, forward) = (Transform.Position, Transform.Forward);
         var movement = (position - lastPosition).WithY(0);
-        float turn = MathF.Atan2(lastForward.Z * forward.X - lastForward.X * forward.Z, Vector3.Dot(lastForward, forward));
+        float sine = lastForward.Z * forward.X - lastForward.X * forward.Z;
+        float turn = MathF.Atan2(sine, Vector3.Dot(lastForward, forward));
         (lastPosition, lastForward) = (position, forward);
         bool isPlaced = wasSkipped || movement.Length() > MaxJump;
         if (isPlaced) (movement, turn) = (Vector3.Zero, 0);
         bool isWalking = _body.GetFloat(walkParameter) > 0.01f;
         secondsSinceWalk = isWalking ? 0 : secondsSinceWalk + delta;
         if (legs.Count > 0 && hips is not null)
-            MoveLegs(hips, new() { Position = position, Movement = movement, TurnSpeed = turn / delta, Delta = delta, IsPlaced = isPlaced, IsWalking = isWalking, IsStanding = secondsSinceWalk > SecondsToStand, CanPlant = CanPlantHooves(_body) });
+            MoveLegs(hips, new()
+            {
+                Position = position,
+                Movement = movement,
+                TurnSpeed = turn / delta,
+                Delta = delta,
+                IsPlaced = isPlaced,
+                IsWalking = isWalking,
+                IsStanding = secondsSinceWalk > SecondsToStand,
+                CanPlant = CanPlantHooves(_body)
+            });
         foreach (var bone in looseBones) bone.Swing(delta, isPlaced);
     }
 
@@ -200,14 +218,18 @@ public sealed class FollowThrough : Component
                 // The hoof lands ahead of its position in the animation, so that it is below the body in the middle of
                 // its time on the ground.
                 float timeOnGround = StrideLength * motion.Delta / Math.Max(motion.Movement.Length(), 1e-3f);
-                offset = Vector3.Lerp(offset, Shorten(turnVelocity * (timeOnGround / 2)), 1 - MathF.Exp(-14 * motion.Delta));
+                var landing = Shorten(turnVelocity * (timeOnGround / 2));
+                offset = Vector3.Lerp(offset, landing, 1 - MathF.Exp(-14 * motion.Delta));
             }
             else
             {
                 // A standing character can move a hoof over the ground on purpose, for example to dig. Only the turn of
                 // its body must not move the hoof.
-                offset -= motion.IsStanding || motion.IsOnSpot ? turnVelocity * motion.Delta : (animated - lastAnimated).WithY(0) - (motion.IsWalking ? default : motion.Movement);
-                float limit = motion.IsWalking ? MaxStride : turnSpeed > 0.05f ? MaxTwist : MaxRest;
+                var animatedMovement = (animated - lastAnimated).WithY(0) - (motion.IsWalking ? default : motion.Movement);
+                bool isOnlyTurning = motion.IsStanding || motion.IsOnSpot;
+                offset -= isOnlyTurning ? turnVelocity * motion.Delta : animatedMovement;
+                float restLimit = turnSpeed > 0.05f ? MaxTwist : MaxRest;
+                float limit = motion.IsWalking ? MaxStride : restLimit;
                 if (offset.Length() > limit && Vector3.Dot(offset, turnVelocity) <= 0 && !IsOtherPairRising(legs))
                     (stepStart, progress) = (animated + offset, 0);
             }
@@ -247,17 +269,25 @@ public sealed class FollowThrough : Component
         private float Reach(Vector3 target)
         {
             Vector3 hip = thigh.Position, knee = shin.Position, sole = shin.ToWorld(new(0, -shinLength, 0));
-            float upper = Vector3.Distance(hip, knee), lower = Vector3.Distance(knee, sole), distance = Vector3.Distance(hip, target), missing = distance - upper - lower;
+            float upper = Vector3.Distance(hip, knee);
+            float lower = Vector3.Distance(knee, sole);
+            float distance = Vector3.Distance(hip, target);
+            float missing = distance - upper - lower;
             if (Vector3.DistanceSquared(sole, target) < 1e-6f) return missing;
-            shin.LocalRotation *= Maths.Rotation(Bend(upper, lower, distance) - Bend(upper, lower, Vector3.Distance(hip, sole)), Vector3.UnitX);
-            thigh.Rotation = Quaternion.Normalize(Maths.FromTo(shin.ToWorld(new(0, -shinLength, 0)) - hip, target - hip) * thigh.Rotation);
+            float bend = Bend(upper, lower, distance) - Bend(upper, lower, Vector3.Distance(hip, sole));
+            shin.LocalRotation *= Maths.Rotation(bend, Vector3.UnitX);
+            var bentSole = shin.ToWorld(new(0, -shinLength, 0));
+            thigh.Rotation = Quaternion.Normalize(Maths.FromTo(bentSole - hip, target - hip) * thigh.Rotation);
             return missing;
         }
 
         /// <summary>
         /// Returns the angle of the knee in degrees, 0 for a straight leg, at a given distance between hoof and hip.
         /// </summary>
-        private static float Bend(float upper, float lower, float distance) =>
-            180 - MathF.Acos(Math.Clamp((upper * upper + lower * lower - distance * distance) / (2 * upper * lower), -1, 1)) * Maths.ToDegrees;
+        private static float Bend(float upper, float lower, float distance)
+        {
+            float cosine = (upper * upper + lower * lower - distance * distance) / (2 * upper * lower);
+            return 180 - MathF.Acos(Math.Clamp(cosine, -1, 1)) * Maths.ToDegrees;
+        }
     }
 }

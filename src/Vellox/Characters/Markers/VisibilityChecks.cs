@@ -59,15 +59,24 @@ internal static class VisibilityChecks
     /// Colliders may hide at most one corner of the object, and meshes at most two of its five points. The meshes are
     /// checked because flowers, for example, have no collider but can hide most of an object.
     /// </remarks>
-    public static bool IsVisible(Box bounds, Transform self) =>
-        IsInView(bounds) && !IsOccluded(bounds, self) && (Camera.Main is not { } camera || CountVisiblePoints(bounds, self, camera.Transform.Position, camera.Get<KeepInSight>()) > 2);
+    public static bool IsVisible(Box bounds, Transform self)
+    {
+        if (!IsInView(bounds) || IsOccluded(bounds, self)) return false;
+        if (Camera.Main is not { } camera) return true;
+        return CountVisiblePoints(bounds, self, camera.Transform.Position, camera.Get<KeepInSight>()) > 2;
+    }
 
     private static bool IsHidden(Camera camera, Vector3 point, Transform self)
     {
         var cameraPosition = camera.Transform.Position;
-        int count = Physics.RaycastAll(new(cameraPosition, point - cameraPosition), s_hits, Vector3.Distance(cameraPosition, point), camera.CullingMask & Physics.DefaultMask & ~s_ground, TriggerMode.Ignore);
+        var ray = new Ray(cameraPosition, point - cameraPosition);
+        float distance = Vector3.Distance(cameraPosition, point);
+        int mask = camera.CullingMask & Physics.DefaultMask & ~s_ground;
+        int count = Physics.RaycastAll(ray, s_hits, distance, mask, TriggerMode.Ignore);
+        var sight = camera.Get<KeepInSight>();
         bool isHidden = false;
-        for (int i = 0; i < count && !isHidden; i++) isHidden = !s_hits[i].Transform.IsChildOf(self) && camera.Get<KeepInSight>()?.IsCutAwayAt(s_hits[i]) != true;
+        for (int i = 0; i < count && !isHidden; i++)
+            isHidden = !s_hits[i].Transform.IsChildOf(self) && sight?.IsCutAwayAt(s_hits[i]) != true;
         // The buffer is static, so its references would keep an unloaded stage in memory.
         Array.Clear(s_hits, 0, count);
         return isHidden;
@@ -96,15 +105,23 @@ internal static class VisibilityChecks
         // position.
         return !hasGroundInFront && IsVisibleFrom(foot);
 
-        bool IsVisibleFrom(Vector3 ground) => CountVisiblePoints(bounds, self, ground + new Vector3(0, TargetHeight, 0) - camera.Transform.Forward * CameraDistance, null) > 1;
+        bool IsVisibleFrom(Vector3 ground)
+        {
+            var target = ground + new Vector3(0, TargetHeight, 0);
+            return CountVisiblePoints(bounds, self, target - camera.Transform.Forward * CameraDistance, null) > 1;
+        }
     }
 
     /// <summary>
     /// Returns the ground near a position, or null if there is none. The ground may be lower than the position, because
     /// an object can stand on a crate.
     /// </summary>
-    private static Vector3? FindGround(Vector3 position) =>
-        Navigation.Nearest(position, MaxVerticalOffset, Navigation.AllAreas, out var ground) && (ground.Point - position).WithY(0).Length() < MaxHorizontalOffset ? ground.Point : null;
+    private static Vector3? FindGround(Vector3 position)
+    {
+        if (!Navigation.Nearest(position, MaxVerticalOffset, Navigation.AllAreas, out var ground)) return null;
+        bool isNear = (ground.Point - position).WithY(0).Length() < MaxHorizontalOffset;
+        return isNear ? ground.Point : null;
+    }
 
     /// <summary>
     /// Returns how many of five points of an object are visible: its centre, and the four corners of an upright
@@ -124,9 +141,14 @@ internal static class VisibilityChecks
         var area = bounds.Including(cameraPosition);
         for (int i = 0; i < Renderer.All.Count && visible > 0; i++)
         {
-            if (Renderer.All[i] is not MeshRenderer { SharedMaterial.IsTransparent: false } renderer || !area.Overlaps(renderer.WorldBounds) || !CanHideObjects(renderer, self)) continue;
+            if (Renderer.All[i] is not MeshRenderer { SharedMaterial.IsTransparent: false } renderer) continue;
+            if (!area.Overlaps(renderer.WorldBounds) || !CanHideObjects(renderer, self)) continue;
             for (int point = 0; point < s_points.Length; point++)
-                if (new Sightline(cameraPosition, bounds.Center + s_points[point] * bounds.Size).IsBlockedBy(renderer, out var hitPoint) && sight?.IsCutAwayAt(renderer, hitPoint) != true) visible &= ~(1u << point);
+            {
+                var sightline = new Sightline(cameraPosition, bounds.Center + s_points[point] * bounds.Size);
+                if (!sightline.IsBlockedBy(renderer, out var hitPoint)) continue;
+                if (sight?.IsCutAwayAt(renderer, hitPoint) != true) visible &= ~(1u << point);
+            }
         }
         return BitOperations.PopCount(visible);
     }
@@ -136,5 +158,7 @@ internal static class VisibilityChecks
     /// away.
     /// </summary>
     private static bool CanHideObjects(MeshRenderer renderer, Transform self) =>
-        !s_ground.Has(renderer.Object.Layer) && !renderer.Transform.IsChildOf(self) && renderer.Object.InParents<Rigidbody>() is null;
+        !s_ground.Has(renderer.Object.Layer)
+        && !renderer.Transform.IsChildOf(self)
+        && renderer.Object.InParents<Rigidbody>() is null;
 }

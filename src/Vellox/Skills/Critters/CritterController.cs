@@ -59,7 +59,13 @@ public abstract class CritterController : Component
     private bool _isAnimating;
     private int _maxLoops, _loopIndex;
 
-    public CritterRescueActivityManager? Activity => _activity ??= CoreServices.Get<IActivitiesService>()?.GetActivity(nameof(CritterRescueActivityManager)) as CritterRescueActivityManager;
+    public CritterRescueActivityManager? Activity => _activity ??= FindActivity();
+
+    private static CritterRescueActivityManager? FindActivity()
+    {
+        var activity = CoreServices.Get<IActivitiesService>()?.GetActivity(nameof(CritterRescueActivityManager));
+        return activity as CritterRescueActivityManager;
+    }
 
     /// <summary>Speed of the animation in which the critter runs, from 0 to about 1.</summary>
     public float SpeedRatio =>
@@ -67,7 +73,8 @@ public abstract class CritterController : Component
 
     public virtual bool IsDancing => IsBodyDancing;
 
-    private bool IsBodyDancing => Animator is { } animator && (!animator.Current(0).Is(_idleStateName) || animator.InTransition(0));
+    private bool IsBodyDancing =>
+        Animator is { } animator && (!animator.Current(0).Is(_idleStateName) || animator.InTransition(0));
 
     protected Animator? Animator => _animator == null ? null : _animator;
 
@@ -175,8 +182,10 @@ public abstract class CritterController : Component
     {
         if (_pathTween is not null) return _runDirection;
         int next = 0;
-        while (next < path.LastActiveCheckpointIndex && Vector3.Distance(path.GetCheckpointPosition(next), Transform.Position) < MinTrailDistance) next++;
-        return path.GetCheckpointPosition(next) - Transform.Position;
+        while (next < path.LastActiveCheckpointIndex && OffsetTo(next).Length() < MinTrailDistance) next++;
+        return OffsetTo(next);
+
+        Vector3 OffsetTo(int checkpoint) => path.GetCheckpointPosition(checkpoint) - Transform.Position;
     }
 
     /// <summary>
@@ -186,7 +195,9 @@ public abstract class CritterController : Component
     {
         var direction = (characterPosition - Transform.Position) with { Y = 0 };
         if (direction.Normalized() == Vector3.Zero) return;
-        float maxTurn = DegreesPerSecond * Clock.Delta, remainingTurn = Maths.DeltaAngle(Transform.Euler.Y, MathF.Atan2(direction.X, direction.Z) * Maths.ToDegrees);
+        float heading = MathF.Atan2(direction.X, direction.Z) * Maths.ToDegrees;
+        float remainingTurn = Maths.DeltaAngle(Transform.Euler.Y, heading);
+        float maxTurn = DegreesPerSecond * Clock.Delta;
         Transform.Rotate(Vector3.UnitY, Math.Clamp(remainingTurn, -maxTurn, maxTurn), own: false);
     }
 
@@ -203,12 +214,16 @@ public abstract class CritterController : Component
             _pathTween.Resume();
             return;
         }
-        Vector3[] points = [Transform.Position, .. Enumerable.Range(0, path.LastActiveCheckpointIndex + 1).Select(path.GetCheckpointPosition)];
+        var checkpoints = Enumerable.Range(0, path.LastActiveCheckpointIndex + 1).Select(path.GetCheckpointPosition);
+        Vector3[] points = [Transform.Position, .. checkpoints];
         for (int i = 0; i < points.Length; i++)
             if (Navigation.Nearest(points[i], GroundReach, Navigation.AllAreas, out var ground))
                 points[i].Y = ground.Point.Y;
         _finalCheckpoint = points[^1];
-        _pathTween = Transform.MoveAlong(points, CritterMaximumSpeed, facesForward: true).SpeedBased().OnUpdate(OnMoved).OnComplete(() => _pathTween = null);
+        _pathTween = Transform.MoveAlong(points, CritterMaximumSpeed, facesForward: true)
+            .SpeedBased()
+            .OnUpdate(OnMoved)
+            .OnComplete(() => _pathTween = null);
     }
 
     private void OnMoved()

@@ -40,8 +40,10 @@ public sealed class TansySkillActivityManager : SkillMission
     public const string TrotlingId = "Tansy";
 
     private const string CharacterChangeWarning = "VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING";
-    private const string Hoofsteps1 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS01", Hoofsteps2 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS02";
-    private const string PickUpEndIdle = "VO_TROTLINGSKILL_TANSY_PICKUPENDIDLE", StartHoofsteps = "VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS";
+    private const string Hoofsteps1 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS01";
+    private const string Hoofsteps2 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS02";
+    private const string PickUpEndIdle = "VO_TROTLINGSKILL_TANSY_PICKUPENDIDLE";
+    private const string StartHoofsteps = "VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS";
 
     private readonly TansySkillAssetHelper _assetHelper;
     private readonly string _originalLocation;
@@ -53,8 +55,14 @@ public sealed class TansySkillActivityManager : SkillMission
     public TansySkillActivityManager(string location, bool initializeFtux) : this(location, initializeFtux, new()) { }
 
     private TansySkillActivityManager(string location, bool initializeFtux, TansySkillAssetHelper assets)
-        : base(ActivityID, TrotlingId, nameof(EventTelemetry.EventPropertyValue.trotlingskill_tansy), TansySkillTags.TansySkillContainer, assets,
-            DynamicConfiguration.Create<TansySkillConfiguration>(), ReminderVOTime)
+        : base(
+            ActivityID,
+            TrotlingId,
+            nameof(EventTelemetry.EventPropertyValue.trotlingskill_tansy),
+            TansySkillTags.TansySkillContainer,
+            assets,
+            DynamicConfiguration.Create<TansySkillConfiguration>(),
+            ReminderVOTime)
     {
         (_originalLocation, IsFtux, _assetHelper) = (location, initializeFtux, assets);
         Begin(FindTrail());
@@ -132,7 +140,11 @@ public sealed class TansySkillActivityManager : SkillMission
 
     private void OnCharacterSelectorExpanded() => _assetHelper.PlayVoiceOver(CharacterChangeWarning);
 
-    protected override void OnCheckpointCollided() => CoreServices.Get<IAudioService>()?.PlayRandomSFX(_assetHelper.TansyPathSFX, _assetHelper.TansyPathSFXMaxCount, isStageSFX: false);
+    protected override void OnCheckpointCollided()
+    {
+        var audio = CoreServices.Get<IAudioService>();
+        audio?.PlayRandomSFX(_assetHelper.TansyPathSFX, _assetHelper.TansyPathSFXMaxCount, isStageSFX: false);
+    }
 
     protected override void OnRevealed(int index, int count)
     {
@@ -150,7 +162,8 @@ public sealed class TansySkillActivityManager : SkillMission
     {
         if (_trotling == null) return;
         var helper = CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterAnimator>()?.MainAnimator?.Object;
-        _assetHelper.PayoffVisuals!.SetBodies((_trotling.AssetInstance as SceneObject)?.InChildren<Animator>()?.Object, _trotling.IsStallion, helper);
+        var giver = (_trotling.AssetInstance as SceneObject)?.InChildren<Animator>()?.Object;
+        _assetHelper.PayoffVisuals!.SetBodies(giver, _trotling.IsStallion, helper);
     }
 
     protected override void ActivatePayoff()

@@ -46,13 +46,15 @@ public sealed partial class FtuxService
 
     private void EnterCinematicStep()
     {
-        if (_cinematicHandle?.Result is not { } cutscene || cutscene.InChildren<Director>(inactive: true) is not { } director)
+        var cutscene = _cinematicHandle?.Result;
+        if (cutscene?.InChildren<Director>(inactive: true) is not { } director)
         {
             SkipStep("cutscene", _cinematicStepEndTrigger);
             return;
         }
         cutscene.SetActive(true);
-        if (cutscene.InChildren<VirtualCamera>(inactive: true) is { } camera && CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras)
+        var camera = cutscene.InChildren<VirtualCamera>(inactive: true);
+        if (camera is not null && CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras)
         {
             // Without this jump, the camera could still be moving to the character.
             if (GetActiveCharacter() is { } character) cameras.InstantJumpCameraForCharacter(character);
@@ -106,7 +108,8 @@ public sealed partial class FtuxService
     /// <remarks>In the usual view, the bandstand would hide them.</remarks>
     private void ShowWithCharacter(Transform goal)
     {
-        if (GetActiveCharacter() is not { } character || Find(FtuxTags.FtuxPathStepGroupTarget) is not { } target || target.Get<TargetGroup>() is not { } group) return;
+        if (GetActiveCharacter() is not { } character) return;
+        if (Find(FtuxTags.FtuxPathStepGroupTarget) is not { } target || target.Get<TargetGroup>() is not { } group) return;
         group.Members = [(character.SceneObject!.Transform, 1, 0.5f), (goal, 1, 1)];
         SwitchCameraTarget(target, goal.Object.InChildren<VirtualCamera>());
     }
@@ -140,11 +143,19 @@ public sealed partial class FtuxService
         _shimmerToLoad = data.NumShimmer;
         var container = Find(data.ShimmerContainerTag)?.Transform;
         for (int i = 0; i < data.NumShimmer; i++)
-            tokens.GetTokenAsync("Shimmer", path.GetPoint(i / (float)data.NumShimmer).Position, Quaternion.Identity, container, OnShimmerLoaded, skipPlaceOnNavMesh: false, OnShimmerFailed);
+            tokens.GetTokenAsync(
+                "Shimmer",
+                path.GetPoint(i / (float)data.NumShimmer).Position,
+                Quaternion.Identity,
+                container,
+                OnShimmerLoaded,
+                skipPlaceOnNavMesh: false,
+                OnShimmerFailed);
 
         if (GetActiveCharacter() is { } character && data.ShimmerStepCameraTargetPrefab != null)
         {
-            _shimmerStepCameraTarget = Objects.Copy(data.ShimmerStepCameraTargetPrefab, character.SceneObject!.Transform.Position, Quaternion.Identity);
+            var position = character.SceneObject!.Transform.Position;
+            _shimmerStepCameraTarget = Objects.Copy(data.ShimmerStepCameraTargetPrefab, position, Quaternion.Identity);
             SwitchCameraTarget(_shimmerStepCameraTarget.Object, FtuxTags.FtuxShimmerStepTag);
         }
         _shimmerMeter?.Show();
@@ -209,7 +220,8 @@ public sealed partial class FtuxService
     private void OnShimmerStepEndTriggered(IToken token)
     {
         token.CollectionEnded -= OnShimmerStepEndTriggered;
-        if (_loadedTokens.Count > 0 && CoreServices.Get<IRewardsService>()?.GetCounter(Shimmer.CounterID) is { } counter) counter.Value += _loadedTokens.Count;
+        var counter = CoreServices.Get<IRewardsService>()?.GetCounter(Shimmer.CounterID);
+        if (_loadedTokens.Count > 0 && counter is not null) counter.Value += _loadedTokens.Count;
         EndShimmerStep();
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.pickup_shimmer);
     }
@@ -284,7 +296,8 @@ public sealed partial class FtuxService
     private void FollowTrail()
     {
         if (IsAdventureFtuxCompleted || Find(FtuxTags.FtuxPathStepGroupTarget) is not { } target) return;
-        if (GetActiveCharacter() is { } character && Find(TansySkillTags.TansySkillPathFollowingObject) is { } ahead && target.Get<TargetGroup>() is { } group)
+        var ahead = Find(TansySkillTags.TansySkillPathFollowingObject);
+        if (GetActiveCharacter() is { } character && ahead is not null && target.Get<TargetGroup>() is { } group)
         {
             target.Transform.Position = ahead.Transform.Position;
             group.Members = [(character.SceneObject!.Transform, 1, 0.5f), (ahead.Transform, 3, 3)];
@@ -338,9 +351,12 @@ public sealed partial class FtuxService
     /// </summary>
     private void OnPayoffTimerExpired(ITimer timer)
     {
-        if (CoreServices.Get<IRewardsService>() is not { HasEarnedRewards: false } rewards || rewards.GetCounter(Shimmer.CounterID) is not { Threshold: > 0 } counter) return;
+        if (CoreServices.Get<IRewardsService>() is not { HasEarnedRewards: false } rewards) return;
+        if (rewards.GetCounter(Shimmer.CounterID) is not { Threshold: > 0 } counter) return;
         var uncollected = new List<SceneObject>();
-        ShimmerTags.Shimmer.GetElements(uncollected, static shimmer => shimmer.ActiveInHierarchy && shimmer.Get<TokenAutoCollector>() is { Enabled: true });
+        ShimmerTags.Shimmer.GetElements(
+            uncollected,
+            static shimmer => shimmer.ActiveInHierarchy && shimmer.Get<TokenAutoCollector>() is { Enabled: true });
         if (uncollected.Count > 0) timer.Start();
         else counter.Value = Math.Max(counter.Value, counter.Threshold);
     }

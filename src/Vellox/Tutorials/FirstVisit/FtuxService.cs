@@ -21,10 +21,21 @@ namespace Kestry.Vellox.Ftux;
 public sealed partial class FtuxService : IFtuxService, IDisposable
 {
     private const string FtuxDataPath = "Ftux/FirstVisit";
-    private const string IdleState = "IdleState", CinematicStep = "CinematicStep", TansyStep = "TansyStep", ShimmerStep = "ShimmerStep", PathStep = "PathStep", PayoffState = "PayoffState", RestoreStep = "RestoreStep";
+    private const string IdleState = "IdleState";
+    private const string CinematicStep = "CinematicStep";
+    private const string TansyStep = "TansyStep";
+    private const string ShimmerStep = "ShimmerStep";
+    private const string PathStep = "PathStep";
+    private const string PayoffState = "PayoffState";
+    private const string RestoreStep = "RestoreStep";
 
-    private readonly EventWrapper _idleEndTrigger = new(), _cinematicStepEndTrigger = new(), _tansyStepEndTrigger = new(), _shimmerStepEndTrigger = new();
-    private readonly EventWrapper _pathStepEndTrigger = new(), _payoffStepEndTrigger = new(), _restoreStepEndTrigger = new();
+    private readonly EventWrapper _idleEndTrigger = new();
+    private readonly EventWrapper _cinematicStepEndTrigger = new();
+    private readonly EventWrapper _tansyStepEndTrigger = new();
+    private readonly EventWrapper _shimmerStepEndTrigger = new();
+    private readonly EventWrapper _pathStepEndTrigger = new();
+    private readonly EventWrapper _payoffStepEndTrigger = new();
+    private readonly EventWrapper _restoreStepEndTrigger = new();
     private readonly StateMachine _stateMachine = new() { Name = nameof(FtuxService) };
     private readonly FtuxSaveData _saveData = new FtuxSaveDataReader().Read();
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.onboarding);
@@ -167,7 +178,11 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
 
     private void TryBeginFtux()
     {
-        if (_isFtuxInProgress || !_isStageLoaded || !_ftuxDataHandle.IsDone || _containerHandle is not { IsDone: true } || _cinematicHandle is { IsDone: false } || GetActiveCharacter() is null) return;
+        if (_isFtuxInProgress || !_isStageLoaded || GetActiveCharacter() is null) return;
+        bool isLoaded = _ftuxDataHandle.IsDone
+            && _containerHandle is { IsDone: true }
+            && _cinematicHandle is not { IsDone: false };
+        if (!isLoaded) return;
         if (Characters is { } characters) characters.CharacterActivated -= OnCharacterActivated;
         BeginFtux();
     }

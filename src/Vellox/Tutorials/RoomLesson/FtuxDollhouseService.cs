@@ -94,8 +94,13 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         Transform trayCenterTransform,
         Transform trayDragTransform,
         Transform editButtonTransform,
-        Transform textureTabTransform) =>
-        (_trayCentreTransform, _trayDragTransform, _editButtonTransform, _textureTabTransform) = (trayCenterTransform, trayDragTransform, editButtonTransform, textureTabTransform);
+        Transform textureTabTransform)
+    {
+        _trayCentreTransform = trayCenterTransform;
+        _trayDragTransform = trayDragTransform;
+        _editButtonTransform = editButtonTransform;
+        _textureTabTransform = textureTabTransform;
+    }
 
     public void RegisterProp(string tag, EditModeProp prop)
     {
