@@ -399,11 +399,11 @@ public sealed class NarrationTests : IDisposable
         }
         ExpectSilence(4);
         var prop = Objects.FindActive<Props.TouchableProp>()
-            .Where(static candidate => ScreenBounds.Of(candidate.Object) is { } bounds && TouchManager.Instance.FindFirst(bounds.Middle) == candidate.Object)
-            .MinBy(candidate => Vector2.Distance(Play.PointOf(candidate.Object), ground))!;
+            .Where(static candidate => candidate is not Props.TownsfolkTouch && IsHitAtMiddle(candidate.Object))
+            .MinBy(candidate => Vector2.Distance(MiddleOf(candidate.Object), ground))!;
         bool wasTouched = false;
         prop.TouchBegan += _ => wasTouched = true;
-        play.Hand.Tap(Play.PointOf(prop.Object));
+        play.Hand.Tap(MiddleOf(prop.Object));
         Assert.True(wasTouched);
         ExpectSilence(1);
         play.Hand.Tap(ground);
@@ -411,6 +411,10 @@ public sealed class NarrationTests : IDisposable
         ExpectSilence(5);
         play.Hand.Tap(ground);
         ExpectSilence(1);                                   // too soon: the minimum interval grows each time
+
+        static Vector2 MiddleOf(SceneObject prop) => ScreenBounds.Of(prop)!.Value.Middle;
+        static bool IsHitAtMiddle(SceneObject prop) =>
+            ScreenBounds.Of(prop) is not null && TouchManager.Instance.FindFirst(MiddleOf(prop)) == prop;
     }
 
     [Fact]
