@@ -63,7 +63,8 @@ public sealed class AgeGateOnMapTests
             for (int i = 0; i < 2; i++)
             {
                 var answer = ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer;
-                for (int k = 0; k < answer.Length; k++) play.Tap(answer == "1111" ? "Key2" : "Key1");
+                var wrong = answer.StartsWith("12", StringComparison.Ordinal) ? "34" : "12";
+                for (int k = 0; k < answer.Length; k++) play.Tap("Key" + wrong[k % 2]);
                 play.StepFor(1.1f);
             }
         }
