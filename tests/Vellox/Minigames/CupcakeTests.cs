@@ -2,6 +2,7 @@ using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Saving;
+using Kestry.Vellox.Minigames.Bubbles;
 using Kestry.Vellox.Minigames.Cupcakes;
 using Kestry.Vellox.Progression;
 
@@ -89,6 +90,21 @@ public sealed class CupcakeTests : IDisposable
         var offset = (CreateCupcake() - transform.Position).WithY(0);
         Assert.InRange(offset.Length(), 1.5f, 2.5f);
         Assert.InRange(offset.Normalized().Z, -1, 0.9f);
+    }
+
+    /// <summary>Otherwise the machine would start instead when the player taps the cupcake.</summary>
+    [Fact]
+    public void Cupcake_is_not_placed_on_the_spot_of_the_bubble_machine()
+    {
+        var navigator = Character!.GetCachedComponent<ICharacterNavigator>()!;
+        navigator.SetPosition(new(13.6f, 0, -4.4f));
+        play.StepUntil(static () => Objects.FindActive<BubbleMakerProximityHotspot>().Length == 1);
+        var spot = Objects.FindActive<BubbleMakerProximityHotspot>().Single();
+        navigator.SetPosition(spot.Transform.Position - new Vector3(0, 0, 2));
+        play.StepFor(2);
+        Character.SceneObject!.Transform.Rotation = Quaternion.Identity;
+        var offset = (CreateCupcake() - spot.Transform.Position).WithY(0);
+        Assert.True(offset.Length() >= spot.StartVolume.Range);
     }
 
     /// <summary>Otherwise the character would eat the cupcake before the player has seen it.</summary>

@@ -2,6 +2,7 @@ using System.Globalization;
 using Kestry.Characters;
 using Kestry.Configurations;
 using Kestry.Core;
+using Kestry.Hotspots;
 using Kestry.Saving;
 using Kestry.Theatre;
 using Kestry.Vellox.Markers;
@@ -144,7 +145,10 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     /// Finds a position near the player character that is reachable and visible: not beyond a fence, and not behind a
     /// stack of crates.
     /// </summary>
-    /// <remarks>If possible, the position is in front of the character and a step away from it.</remarks>
+    /// <remarks>
+    /// If possible, the position is in front of the character and a step away from it. It is never on the spot of a
+    /// bubble machine or an exit, which would start when the player sends the character to the cupcake.
+    /// </remarks>
     private Vector3 FindPositionInFront(Transform cupcake)
     {
         if (_characters?.ActiveCharacter is not { SceneObject.Transform: { } transform } character)
@@ -154,7 +158,7 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
             {
                 var position = Find(angle);
                 bool isFarEnough = Vector3.Distance(position, transform.Position) >= minDistance;
-                if (isFarEnough && IsVisible(position)) return position;
+                if (isFarEnough && IsVisible(position) && !IsOnHotspot(position)) return position;
             }
         return Find(0);
 
@@ -163,6 +167,9 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
             var bounds = new Box(position + new Vector3(0, CupcakeSize / 2, 0), new(CupcakeSize));
             return VisibilityChecks.IsInView(bounds) && !VisibilityChecks.IsOccluded(bounds, cupcake);
         }
+
+        static bool IsOnHotspot(Vector3 position) => Objects.FindActive<Hotspot>().Any(hotspot =>
+            (position - hotspot.Transform.Position).WithY(0).Length() < hotspot.StartVolume.Range);
 
         Vector3 Find(float angle)
         {
