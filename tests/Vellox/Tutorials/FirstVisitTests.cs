@@ -326,6 +326,18 @@ public sealed class FirstVisitTests : IDisposable
         Assert.All(Shimmers, static shimmer => Assert.NotNull(Trotlings.NpcExclusionZone.At(shimmer.Transform.Position)));          // NPCs that walk around do not hide the shimmer
     }
 
+    [Fact]
+    public void Tansy_and_the_shimmers_stay_in_view_when_she_runs_back_to_her_bench()
+    {
+        WatchIntroAndWalkToMat();
+        play.StepFor(2);
+        MoveTo(Objects.FindFirst<FtuxBench>()!.Transform.Position);
+        play.StepFor(5);
+        Assert.True(IsInView(CharacterPosition), $"Tansy is at {Camera.Main!.WorldToScreen(CharacterPosition)}");
+        Assert.True(IsInView(Objects.Find("Further")!.Transform.Position));
+        Assert.True(Shimmers.Count(static shimmer => IsInView(shimmer.Transform.Position)) >= 4);
+    }
+
     /// <summary>The camera looks ahead along the hoofprints, and Tansy can stay behind or leave them.</summary>
     [Fact]
     public void Tansy_stays_in_view_when_she_does_not_follow_the_hoofprints()

@@ -72,11 +72,13 @@ public sealed class IntroCamera : Component
     protected override void OnEnabled() => FtuxService.AttachProbes(Transform);
 }
 
-/// <summary>A camera target that follows the player character up the street (towards -X), but never back.</summary>
+/// <summary>A camera target that follows the player character.</summary>
+/// <remarks>A confiner of the camera keeps the shimmers in view, in whichever direction the character runs.</remarks>
 public sealed class ShimmerStepCameraTarget : Component
 {
     protected override void Update()
     {
-        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character) Transform.Position = character.Transform.Position with { X = Math.Min(character.Transform.Position.X, Transform.Position.X) };
+        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character)
+            Transform.Position = character.Transform.Position;
     }
 }
