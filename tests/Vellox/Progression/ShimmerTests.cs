@@ -200,9 +200,11 @@ public sealed class ShimmerTests : IDisposable
         play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
         play.Hand.PressKey(Key.Escape);
         play.AwaitView("QuitPrompt");
-        play.StepUntil(() => Objects.FindFirst<ShimmerPayoffController>() is null, seconds: 12);
+        play.StepFor(12);
+        Assert.NotNull(Objects.FindFirst<ShimmerPayoffController>());             // the gift waits
         play.Hand.PressKey(Key.Escape);
         play.AwaitView("SaltmereBay_Stage");
+        play.StepUntil(() => Objects.FindFirst<ShimmerPayoffController>() is null, seconds: 12);
         play.StepFor(2);
         play.OpenMap();
     }

@@ -143,17 +143,17 @@ public sealed class FirstVisitTests : IDisposable
     }
 
     [Fact]
-    public void Player_is_asked_to_tap_even_if_the_quit_prompt_was_open_at_the_end_of_the_film()
+    public void Film_waits_behind_the_quit_prompt_and_then_the_player_is_asked_to_tap()
     {
-        var voiceovers = new List<string>();
-        VoiceoverManager.VoiceoverStarted += voiceover => voiceovers.Add(voiceover.Resource.Name);
+        var requests = RecordTimes("VO_FTUX_LEARNTAP");
         play.StepFor(10);
         FlowManager.Instance.TriggerAction("GO_TO_QUIT_PROMPT");
-        WatchIntro();
-        Assert.DoesNotContain("VO_FTUX_LEARNTAP", voiceovers);
+        play.StepFor(20);                                   // longer than the rest of the film
+        Assert.Empty(requests);
         FlowManager.Instance.TriggerAction("CLOSE");
         play.AwaitView("SaltmereBay_Stage");
-        play.StepUntil(() => voiceovers.Contains("VO_FTUX_LEARNTAP"), seconds: 1);
+        WatchIntro();
+        Assert.Single(requests);
     }
 
     [Fact]
