@@ -331,7 +331,7 @@ public sealed class FirstVisitTests : IDisposable
     {
         WatchIntroAndWalkToMat();
         play.StepFor(2);
-        MoveTo(Objects.FindFirst<FtuxBench>()!.Transform.Position);
+        MoveTo(new(-8.2f, 0, 1.7f));
         play.StepFor(5);
         Assert.True(IsInView(CharacterPosition), $"Tansy is at {Camera.Main!.WorldToScreen(CharacterPosition)}");
         Assert.True(IsInView(Objects.Find("Further")!.Transform.Position));
