@@ -41,6 +41,7 @@ public abstract class Collider : Component
     internal Body? Body { get; set; }
     /// <summary>The shape in the solver, which exists while the collider is enabled.</summary>
     internal IShape? Shape { get; set; }
+    internal virtual bool CanBeHit => Shape is not null;
     internal bool IsDirty { get; set; }
     /// <summary>The value of <see cref="IsTrigger"/> when the simulation last read it.</summary>
     internal bool WasTrigger { get; set; }

@@ -1,23 +1,33 @@
-using Jitter2.Collision;
-using Jitter2.Collision.Shapes;
-using Jitter2.LinearMath;
-
 namespace Engine;
 
 /// <summary>
 /// Lets rays hit the meshes of an object and its children where they are drawn, even during an animation.
 /// </summary>
-/// <remarks>Only rays hit this collider. Other colliders pass through it and are not reported.</remarks>
+/// <remarks>
+/// Only rays that find triggers hit this collider. The physics solver doesn't know it. So it costs no time until
+/// there is such a ray, however much the model moves.
+/// </remarks>
 public sealed class ModelCollider : Collider
 {
     private const float MaxRayLength = 200;                 // metres
 
-    private MeshRenderer[]? parts;
-    private RayShape? shape;
+    private static readonly List<ModelCollider> all = [];
 
+    private MeshRenderer[]? parts;
+
+    static ModelCollider() => Statics.Resetting += all.Clear;
     public ModelCollider() => IsTrigger = true;
 
+    internal override bool CanBeHit => true;
+
     private MeshRenderer[] Parts => parts ??= Object.AllInChildren<MeshRenderer>(inactive: true);
+
+    /// <summary>Adds all enabled colliders of this type that are on the layers of a mask.</summary>
+    internal static void Collect(List<Collider> into, int mask)
+    {
+        foreach (var collider in all)
+            if ((mask >> collider.Object.Layer & 1) != 0) into.Add(collider);
+    }
 
     private protected override Box ComputeBounds()
     {
@@ -28,69 +38,23 @@ public sealed class ModelCollider : Collider
         return bounds ?? new(Transform.VisualPosition, Vector3.Zero);
     }
 
-    internal override IShape UpdateShape(Body body)
-    {
-        if (shape is null)
-        {
-            shape = new RayShape(this);
-            foreach (var part in Parts) Sightline.Prepare(part);
-        }
-        shape.UpdateBounds();
-        return shape;
-    }
-
     internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
         (distance, normal) = (MaxRayLength, -ray.Direction);
         foreach (var part in Parts)
         {
             var line = new Sightline(ray.Origin, ray.At(distance));
-            if (part is not { IsActiveAndEnabled: true } || !line.IsBlockedBy(part, out var hit)) continue;
+            if (!part.IsActiveAndEnabled || !line.IsBlockedBy(part, out var hit, waitsForShape: true)) continue;
             if (hit.Y < Transform.VisualPosition.Y) continue;    // in the ground on which the object stands
             distance = Vector3.Distance(ray.Origin, hit);
         }
         return distance < MaxRayLength;
     }
 
-    /// <summary>Tells the solver's search tree where rays may hit the model.</summary>
-    private sealed class RayShape(ModelCollider collider) : RigidBodyShape, IShape
-    {
-        /// <summary>
-        /// Metres by which an animation may move parts further away from the object than they are at first.
-        /// </summary>
-        private const float Reach = 3;
+    internal override IShape UpdateShape(Body body) => throw new NotSupportedException("This collider has no shape.");
 
-        public Collider Collider => collider;
-
-        public void UpdateBounds()
-        {
-            if (RigidBody is null) return;
-            UpdateWorldBoundingBox();
-            RigidBody.World.DynamicTree.Update(this);
-        }
-
-        /// <summary>
-        /// Returns a box that contains all parts, wherever an animation moves them around the object.
-        /// </summary>
-        /// <remarks>The solver only updates the box when the object itself moves.</remarks>
-        public override void CalculateBoundingBox(in JQuaternion orientation, in JVector position, out JBoundingBox box)
-        {
-            var (center, bounds) = (collider.Transform.VisualPosition, collider.ComputeBounds());
-            float radius = Vector3.Max(Vector3.Abs(bounds.Min - center), Vector3.Abs(bounds.Max - center)).Length() + Reach;
-            box = new JBoundingBox(center - new Vector3(radius), center + new Vector3(radius));
-        }
-
-        public float Gap<T>(in T other, Quaternion rotation, Vector3 position) where T : ISupportMappable =>
-            float.MaxValue;
-
-        public bool IntersectsSweep<T>(
-            in T other, Quaternion rotation, Vector3 from, Vector3 direction, out float distance, out Vector3 point, out Vector3 normal) where T : ISupportMappable
-        {
-            (distance, point, normal) = (float.MaxValue, default, default);
-            return false;
-        }
-
-        public override void SupportMap(in JVector direction, out JVector result) => result = JVector.Zero;
-        public override void GetCenter(out JVector point) => point = JVector.Zero;
-    }
+    // The methods of the base class would add the collider to the solver.
+    protected internal override void OnEnabled() => all.Add(this);
+    protected internal override void OnDisabled() => all.Remove(this);
+    protected internal override void OnDestroyed() { }
 }

@@ -54,7 +54,8 @@ public static class Physics
     public static bool Raycast(Collider only, Ray ray, out Hit hit, float max = float.PositiveInfinity)
     {
         hit = default;
-        if (!PrepareQuery() || only is not { IsActiveAndEnabled: true, Shape: not null }) return false;
+        PrepareQuery();
+        if (only is not { IsActiveAndEnabled: true, CanBeHit: true }) return false;
         if (!only.Intersects(ray, out float distance, out var normal) || distance > max) return false;
         hit = new Hit(ray.At(distance), normal, distance, only);
         return true;
@@ -86,10 +87,15 @@ public static class Physics
     private static void Cast(Ray ray, float max, int mask, TriggerMode triggers, int maxCount = int.MaxValue)
     {
         hitCount = 0;
-        if (!PrepareQuery() || ray.Direction == Vector3.Zero) return;
+        if (ray.Direction == Vector3.Zero) return;
         candidates.Clear();
-        var sink = new ColliderCollector(candidates, mask, FindsTriggers(triggers));
-        Simulation.World.DynamicTree.Query(ref sink, ray.Origin, ray.Direction);
+        bool findsTriggers = FindsTriggers(triggers);
+        if (PrepareQuery())
+        {
+            var sink = new ColliderCollector(candidates, mask, findsTriggers);
+            Simulation.World.DynamicTree.Query(ref sink, ray.Origin, ray.Direction);
+        }
+        if (findsTriggers) ModelCollider.Collect(candidates, mask);
         foreach (var collider in candidates)
         {
             if (collider.Intersects(ray, out float distance, out var normal) && distance <= max)

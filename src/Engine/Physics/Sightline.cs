@@ -8,15 +8,18 @@ public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
     /// Returns whether a renderer hides <see cref="Point"/> from the <see cref="Eye"/>, and where the line between them
     /// hits the renderer.
     /// </summary>
-    public bool IsBlockedBy(MeshRenderer renderer, out Vector3 at)
+    /// <param name="waitsForShape">
+    /// The shape of a mesh is computed in the background when it is first needed. Until then, the method returns false,
+    /// so that no frame has to wait. If this is true, it waits instead.
+    /// </param>
+    public bool IsBlockedBy(MeshRenderer renderer, out Vector3 at, bool waitsForShape = false)
     {
         at = default;
         var line = Point - Eye;
         if (!renderer.WorldBounds.Intersects(new(Eye, line), out float distance) || distance > line.Length() || renderer.DrawnMesh is not { } mesh) return false;
         var shape = MeshShape.Of(mesh);
-        // The shape is computed in the background when it is first needed. Until then, return false, so that no frame
-        // has to wait.
-        if (!shape.IsReady || !Matrix4x4.Invert(renderer.Transform.LocalToWorld, out var toLocal)) return false;
+        if (!waitsForShape && !shape.IsReady) return false;
+        if (!Matrix4x4.Invert(renderer.Transform.LocalToWorld, out var toLocal)) return false;
         bool isCut = shape.Triangles.Intersects(Vector3.Transform(Eye, toLocal), Vector3.TransformNormal(line, toLocal), out float fraction, out _) && fraction < 1;
         at = Eye + line * fraction;
         return isCut;
