@@ -92,7 +92,7 @@ public sealed class CupcakeTests : IDisposable
         Assert.InRange(offset.Normalized().Z, -1, 0.9f);
     }
 
-    /// <summary>Otherwise the machine would start instead when the player taps the cupcake.</summary>
+    /// <summary>Otherwise the machine would start when the character has eaten the cupcake.</summary>
     [Fact]
     public void Cupcake_is_not_placed_on_the_spot_of_the_bubble_machine()
     {
