@@ -125,7 +125,7 @@ public static class Input
     /// <remarks>Such a release is not a click.</remarks>
     public static bool IsMouseCanceled { get; private set; }
     /// <summary>The number of the latest click in a series of quick clicks at the same position.</summary>
-    internal static int MouseTapCount { get; private set; }
+    public static int MouseTapCount { get; private set; }
 
     public static bool KeyHeld(Key key) => keys.Contains(key);
     public static bool KeyPressed(Key key) => keys.Contains(key) && !previousKeys.Contains(key);

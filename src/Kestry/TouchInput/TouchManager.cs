@@ -255,7 +255,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         double now = Clock.UnscaledTime;
         var movement = position - _previousMousePosition;
         float seconds = (float)(now - _previousTouchTimestamp);
-        var mouse = new TouchEvent(_defaultMouseId, position, movement, seconds, 1, phase);
+        var mouse = new TouchEvent(_defaultMouseId, position, movement, seconds, Input.MouseTapCount, phase);
         _previousMousePosition = position;
         _previousTouchTimestamp = now;
         Handle(mouse, modifier);

@@ -68,12 +68,18 @@ public sealed class PlayerCharacterTouch : Prop
     public override bool OnTouchBegan(TouchEvent touch) =>
         Navigator is { } navigator && !IsWalkingTo(touch, navigator) && !this.IsOccludedAt(touch) && !this.IsBehindCarryableProp(touch) && base.OnTouchBegan(touch);
 
-    /// <summary>True if the touch also hits the prop that the character is walking to.</summary>
+    /// <summary>
+    /// True if the touch is meant for the destination of the character, which walks on instead of stopping to laugh.
+    /// </summary>
     /// <remarks>
-    /// The character ignores a touch that is meant for its destination: it walks on, instead of stopping to laugh.
+    /// Either the touch also hits the prop to which the character is walking, or the player taps the same spot
+    /// again and again, and the character has walked under the finger.
     /// </remarks>
     private static bool IsWalkingTo(TouchEvent touch, ICharacterNavigator navigator) =>
-        navigator.Agent is { HasPath: true, Destination: var goal } && !TouchManager.IsInstanceNull && TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)
+        navigator.Agent is { HasPath: true, Destination: var goal } && (touch.TapCount > 1 || HitsPropAt(goal, touch));
+
+    private static bool HitsPropAt(Vector3 goal, TouchEvent touch) =>
+        !TouchManager.IsInstanceNull && TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)
         && hits.Exists(hit => (hit.ColliderTransform.Position - goal).WithY(0).Length() < MaxTargetDistance && (hit.ColliderTransform.Get<ApproachOnTouch>() is not null || hit.ColliderTransform.Get<NavigatableHotspotProp>() is not null));
 
     public override void OnTouchEnded(TouchEvent touch)

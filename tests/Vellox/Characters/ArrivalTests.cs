@@ -1,5 +1,7 @@
+using Kestry.TouchInput;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Minigames.Bubbles;
+using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
@@ -50,14 +52,18 @@ public sealed class ArrivalTests
         }
 
         float DistanceTo(Vector3 position) => Vector3.Distance(navigator.Agent!.Transform.Position, position);
-        static bool HasStarted() => Game.IsCovered || Objects.FindActive<BubbleMakerMachine>().Any(static machine => machine.IsActive);
     }
+
+    private static bool HasStarted() =>
+        Game.IsCovered || Objects.FindActive<BubbleMakerMachine>().Any(static machine => machine.IsActive);
 
     /// <summary>
     /// The view follows the character, so a finger that rests on an exit soon points at the ground behind it. The
     /// character used to run on.
     /// </summary>
-    [Theory, InlineData(-9.4f, -16.2f, -13.4f, -16.2f), InlineData(15.2f, -9.1f, 18.6f, -11.2f)]
+    [Theory]
+    [InlineData(-9.4f, -16.2f, -13.4f, -16.2f)]
+    [InlineData(15.2f, -9.1f, 18.6f, -11.2f)]
     public void Finger_that_rests_on_an_exit_leads_the_character_into_it(float startX, float startZ, float exitX, float exitZ)
     {
         using var play = new Play();
@@ -65,7 +71,24 @@ public sealed class ArrivalTests
         CharacterUtilities.ActiveNavigator!.SetPosition(new(startX, 0, startZ));
         play.StepFor(1.5f);
         play.Hand.Press(Camera.Main!.WorldToScreen(new(exitX, 0, exitZ)).XY());
-        play.StepUntil(static () => Game.IsCovered, seconds: 5);
+        play.StepUntil(HasStarted, seconds: 5);
+    }
+
+    /// <summary>
+    /// A quick child taps the stairs again and again, and the character walks under the finger. It used to stop there.
+    /// </summary>
+    [Fact]
+    public void Repeated_tap_on_an_exit_does_not_stop_the_character_that_walks_under_the_finger()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        CharacterUtilities.ActiveNavigator!.SetPosition(new(12.8f, 0, 11.4f));
+        play.StepFor(1.5f);
+        var finger = Camera.Main!.WorldToScreen(new(12.5f, 0, 14)).XY();
+        play.Hand.Tap(finger);
+        play.StepUntil(() => TouchManager.Instance.FindFirst(finger)?.Get<PlayerCharacterTouch>() is not null, seconds: 0.5f);
+        play.Hand.Tap(finger);
+        play.StepUntil(HasStarted, seconds: 5);
     }
 
     /// <summary>A quick child taps the exit again and again. The last taps hit the character, which stops.</summary>

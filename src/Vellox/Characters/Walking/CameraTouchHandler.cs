@@ -34,8 +34,6 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float MinLeadDistance = 0.06f;
     // In seconds; the character stops at the end of a longer touch, and otherwise walks all the way to it.
     private const float MinDurationToStop = 0.7f;
-    // Seconds between two taps on the same spot that have the same goal.
-    private const float MaxTapPause = 0.5f;
     // Seconds between the first and the last finger of a hand that touches the screen.
     private const float MaxLandingTime = 0.15f;
 
@@ -53,9 +51,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private bool _isTouchActive, _hasSetDestination;
     private readonly HashSet<Navigator> _movedFriends = []; // the friends that have stepped aside during this touch
     private Vector2 _touchPosition;
-    private Vector3? _touchedExit;                          // where the touch leads if it began on an exit
-    private Vector2 _tapPosition;                           // where the latest touch began
-    private double _touchEndTime;
+    // Where the touch leads if it has begun on an exit, or an earlier tap of the same series has.
+    private Vector3? _touchedExit;
     private double _touchStartTime;
     private Vector3 _positionAtTouchStart;
     private Vector3 _fittedNearPlane;
@@ -117,7 +114,12 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     // ---- Touches ----
 
-    private void RememberLatest(TouchEvent touch) => _latestTouchId = touch.FingerId;
+    private void RememberLatest(TouchEvent touch)
+    {
+        _latestTouchId = touch.FingerId;
+        // Another object may claim the first tap of a series.
+        if (touch.TapCount == 1 && !_isTouchActive) _touchedExit = null;
+    }
 
     /// <summary>
     /// The character goes to the latest touch, unless it is being led by another finger that has moved over the ground.
@@ -153,8 +155,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         (_touchId, _isTouchActive, _hasSetDestination, _touchPosition, _touchStartTime) = (touch.FingerId, true, false, touch.Position, Clock.Time);
         _movedFriends.Clear();
-        if (!IsRepeatedTap(touch)) _touchedExit = FindExit(touch.Position);
-        _tapPosition = touch.Position;
+        if (touch.TapCount == 1) _touchedExit = null;
+        _touchedExit ??= FindExit(touch.Position);
         if (ActiveNavigator is not { } navigator) return;
         _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
         navigator.Target?.SetVisible(true);
@@ -182,9 +184,6 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (HasMoved(_touchId, _touchPosition)) _touchedExit = null;
         return _touchedExit ?? FindGround(_touchPosition, IsHold);
     }
-
-    private bool IsRepeatedTap(TouchEvent touch) => Clock.Time - _touchEndTime < MaxTapPause
-        && Vector2.Distance(touch.Position, _tapPosition) < MinLeadDistance * Display.Main.RenderingSize.Y;
 
     public void FingerEnd(TouchEvent touch)
     {
@@ -226,7 +225,6 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
             target.SetVisible(false);
             target.IsMoving = false;
         }
-        if (_isTouchActive) _touchEndTime = Clock.Time;
         (_isTouchActive, _touchPosition, _touchStartTime) = (false, Vector2.Zero, 0);
     }
 
