@@ -17,7 +17,7 @@ public sealed class ArrivalTests
     /// position in it.
     /// </summary>
     [Theory]
-    [InlineData(9, 14, 12.5f, 13.8f, 16.5f, 13), InlineData(-17.2f, -16.2f, -13.4f, -16.2f, -9.6f, -16.2f), InlineData(13.6f, -4.4f, 14.8f, -1.2f, 15.5f, 0.7f)]
+    [InlineData(9, 14, 12.5f, 13.8f, 16.5f, 13), InlineData(-17.2f, -16.2f, -13.4f, -16.2f, -9.6f, -16.2f), InlineData(15.5f, 0.4f, 14.8f, -1.2f, 13.6f, -4.4f)]
     public void Place_starts_only_if_the_player_sends_the_character_there(
         float startX, float startZ, float middleX, float middleZ, float endX, float endZ)
     {
@@ -64,6 +64,7 @@ public sealed class ArrivalTests
     [Theory]
     [InlineData(-9.4f, -16.2f, -13.4f, -16.2f)]
     [InlineData(15.2f, -9.1f, 18.6f, -11.2f)]
+    [InlineData(13.9f, -5.5f, 14.8f, -1.2f)]                 // the ring of the bubble machine
     public void Finger_that_rests_on_an_exit_leads_the_character_into_it(float startX, float startZ, float exitX, float exitZ)
     {
         using var play = new Play();
