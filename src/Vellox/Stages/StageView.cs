@@ -88,10 +88,14 @@ public class StageView : Theatre.StageView
         }
         else if (_framesCovered < FramesToPause)
         {
-            // During a cutscene, the character may still have to move.
-            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) StopCharacter();
+            // The question whether to quit only pauses the character and the voiceovers.
+            if (!QuitConfirmation.IsAsking)
+            {
+                // During a cutscene, the character may still have to move.
+                if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) StopCharacter();
+                CoreServices.Get<IAudioService>()?.StopVoiceovers();
+            }
             _framesCovered++;
-            CoreServices.Get<IAudioService>()?.StopVoiceovers();
             CoreServices.Get<IActivitiesService>()?.PauseActivities();
         }
     }

@@ -59,6 +59,8 @@ public sealed class VoiceoverTests : IDisposable
             else if (word == "focus") App.SetWindowState(isVisible: true, isFocused: true);
             else if (word == "pause") Narrator.Pause();
             else if (word == "resume") Narrator.Resume();
+            else if (word == "suspend") Narrator.Suspend();
+            else if (word == "continue") Narrator.Continue();
             else if (word == "ad") _ad.PauseAudio();
             else if (word == "endAd") _ad.UnPauseAudio();
             else if (word == "off") Narrator.IsEnabled = false;
@@ -76,6 +78,10 @@ public sealed class VoiceoverTests : IDisposable
     [InlineData("High 0.2 A 1", "High starts, A is ignored, A starts, A ends, High ends")]
     [InlineData("High 0.2 Forced 1", "High starts, High is interrupted, High ends, Forced starts, Forced ends")]
     [InlineData("A 0.2 Patient Polite 2", "A starts, A ends, Patient starts, Patient ends, Polite starts, Polite ends, queue empty")]
+    // A dialog can speak while the others are suspended.
+    [InlineData("A 0.2 Patient 0.1 suspend 2 B 0.1 continue 2", "A starts, B starts, A ends, Patient starts, Patient ends, queue empty")]
+    [InlineData("A 0.2 suspend 2 B 0.1 continue 0.2", "A starts, B starts")]
+    [InlineData("A 0.2 suspend 2 B 0.1 stopAll continue 2", "A starts, B starts")]
     // The queue does not interrupt a voiceover that has interrupted another one.
     [InlineData("A 0.1 Patient 0.1 High 2", "A starts, A is interrupted, A ends, High starts, High ends, Patient starts, Patient ends, queue empty")]
     // The end of an ignored voiceover is not the end of the queue.

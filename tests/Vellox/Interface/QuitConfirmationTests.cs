@@ -200,6 +200,27 @@ public sealed class QuitConfirmationTests
         }
     }
 
+    [Fact]
+    public void Character_and_voiceover_continue_if_the_player_stays()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        play.StepUntil(static () => VoiceoverManager.Instance.IsPlaying, seconds: 20);
+        List<string> ended = [];
+        VoiceoverManager.VoiceoverEnded += voiceover => ended.Add(voiceover.Resource.Name);
+        var navigator = Characters.CharacterUtilities.ActiveNavigator!;
+        var destination = navigator.Agent!.Transform.Position + new Vector3(-4, 0, 0);
+        navigator.SetDestination(destination, overrideControlLock: false);
+        play.StepFor(0.3f);
+        App.Close();
+        play.AwaitView("QuitPrompt");
+        play.StepFor(10);
+        Assert.DoesNotContain(ended, static name => name != "VO_QUIT_GAME");
+        play.Tap("Stay");
+        play.StepUntil(() => ended.Exists(static name => name != "VO_QUIT_GAME"), seconds: 10);
+        play.StepUntil(() => Vector3.Distance(navigator.Agent.Transform.Position, destination) < 0.6f, seconds: 10);
+    }
+
     [Theory, InlineData(false), InlineData(true)]
     public void Player_who_has_stopped_is_neither_invited_nor_asked_again_until_the_next_touch(bool isTouched)
     {

@@ -6,6 +6,7 @@ namespace Kestry.Voiceovers;
 public sealed class ManagedVoiceover
 {
     private AudioClip? _audioClip;                           // the clip that this request has assigned to its source
+    private int? _suspendedPosition;                         // in samples; null if the clip was not playing
 
     /// <summary>
     /// A copy of the requested asset, so that the state of each request is separate. Only requests for the same
@@ -44,13 +45,16 @@ public sealed class ManagedVoiceover
     /// <remarks>Compares by value, because <see cref="Resource"/> is a copy.</remarks>
     public bool IsFor(VoiceoverResource? resource) => Resource.Equals(resource);
 
-    public void Play()
+    public void Play() => Play(position: 0);
+
+    private void Play(int position)
     {
         if (AudioSource == null || Resource.AudioClip is not { } clip) return;
         _audioClip = clip;
         // Resets the playback position, in case the same clip was paused before.
         AudioSource.Clip = null;
         AudioSource.Clip = clip;
+        AudioSource.TimeSamples = position;
         // AudioPause pauses the default group, but only VoiceoverManager should pause voiceovers.
         AudioSource.Group = null;
         AudioSource.Volume = AudioManager.IsInstanceNull || AudioManager.Instance.IsVOEnabled ? 1 : 0;
@@ -81,6 +85,20 @@ public sealed class ManagedVoiceover
             EndWithClip(_audioClip!);
         }
         Guard.Raise(OnResume, Resource);
+    }
+
+    /// <summary>Stops the clip, so that the audio source can play others until <see cref="Continue"/>.</summary>
+    internal void Suspend()
+    {
+        _suspendedPosition = OwnsSource ? AudioSource!.TimeSamples : null;
+        Stop();
+    }
+
+    /// <summary>Continues the clip where <see cref="Suspend"/> has stopped it.</summary>
+    internal void Continue()
+    {
+        if (_suspendedPosition is { } position) Play(position);
+        _suspendedPosition = null;
     }
 
     public void ClearCallbacks() => OnStart = OnEnd = OnPause = OnResume = OnInterrupt = OnIgnore = null;

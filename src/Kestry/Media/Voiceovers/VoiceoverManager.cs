@@ -17,6 +17,13 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     /// <summary>A voiceover that can't be repeated yet.</summary>
     private record struct Cooldown(VoiceoverResource Resource, double SecondsLeft);
 
+    private sealed record SuspendedVoiceovers(
+        List<ManagedVoiceover> Pending,
+        List<ManagedVoiceover> Queued,
+        List<ManagedVoiceover> Active,
+        ManagedVoiceover? Current,
+        bool IsQueueInUse);
+
     /// <summary>
     /// By how much the volume of music and effects changes per second when a voiceover starts or ends.
     /// </summary>
@@ -24,7 +31,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private static AudioSource? s_defaultAudioSource;
 
-    private readonly List<ManagedVoiceover> _pendingVoiceovers = [], _queuedVoiceovers = [], _activeVoiceovers = [];
+    private List<ManagedVoiceover> _pendingVoiceovers = [], _queuedVoiceovers = [], _activeVoiceovers = [];
+    private SuspendedVoiceovers? _suspended;
     private readonly List<Cooldown> _disabledVoiceovers = [];
 
     /// <summary>
@@ -124,11 +132,12 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         if (!IsPlaying) Play(resource);
     }
 
-    /// <summary>True if the voiceover is playing, queued, or waiting for its delay.</summary>
+    /// <summary>True if the voiceover is playing, queued, waiting for its delay, or suspended.</summary>
     /// <remarks>Fast enough to be called in every frame.</remarks>
     public bool IsPlayingOrQueued(VoiceoverResource resource)
     {
-        return IsIn(_activeVoiceovers) || IsIn(_pendingVoiceovers) || IsIn(_queuedVoiceovers);
+        if (IsIn(_activeVoiceovers) || IsIn(_pendingVoiceovers) || IsIn(_queuedVoiceovers)) return true;
+        return _suspended is var (pending, queued, active, _, _) && (IsIn(active) || IsIn(pending) || IsIn(queued));
 
         bool IsIn(List<ManagedVoiceover> voiceovers)
         {
@@ -362,6 +371,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     /// </summary>
     public void Stop()
     {
+        DropSuspended();
         var current = _currentVoiceover;
         foreach (var voiceover in _activeVoiceovers) voiceover.Stop();
         if (current is { Resource: VoiceoverResourceCollection }) _activeVoiceovers.Remove(current);
@@ -420,6 +430,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     /// <summary>Stops and cancels all voiceovers without calling their callbacks.</summary>
     public void UnloadAllVoiceovers(bool unloadUnusedAssets = false)
     {
+        DropSuspended();
         _currentVoiceover?.Stop();
         _currentVoiceover = null;
         _isQueueInUse = false;
@@ -463,6 +474,49 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         foreach (var voiceover in _activeVoiceovers.FindAll(static active => active.AudioSource != null))
             if (isPaused) voiceover.Pause();
             else voiceover.Resume();
+    }
+
+    // ---- Suspension ----
+
+    /// <summary>
+    /// Pauses all current voiceovers and requests until <see cref="Continue"/> is called. New ones can be played in the
+    /// meantime, for example those of a dialog.
+    /// </summary>
+    public void Suspend()
+    {
+        if (_suspended is not null) return;
+        foreach (var voiceover in _activeVoiceovers) voiceover.Suspend();
+        _suspended = new(
+            _pendingVoiceovers, _queuedVoiceovers, _activeVoiceovers, _currentVoiceover, _isQueueInUse);
+        _pendingVoiceovers = [];
+        _queuedVoiceovers = [];
+        _activeVoiceovers = [];
+        _currentVoiceover = null;
+        _isQueueInUse = false;
+    }
+
+    /// <summary>Stops the new voiceovers, and continues the suspended ones where they were.</summary>
+    /// <remarks>Does nothing if <see cref="Stop()"/> has cancelled the suspended ones.</remarks>
+    public void Continue()
+    {
+        if (_suspended is not { } suspended) return;
+        _suspended = null;
+        Stop();
+        (_pendingVoiceovers, _queuedVoiceovers, _activeVoiceovers, _currentVoiceover, _isQueueInUse) = suspended;
+        foreach (var voiceover in _activeVoiceovers)
+        {
+            voiceover.Continue();
+            if (IsPaused) voiceover.Pause();
+        }
+    }
+
+    private void DropSuspended()
+    {
+        if (_suspended is not var (pending, queued, active, _, _)) return;
+        _suspended = null;
+        Clear(pending);
+        Clear(queued);
+        Clear(active);
     }
 
     // ---- Callbacks for voiceovers that were requested elsewhere ----

@@ -5,6 +5,7 @@ using Kestry.LoadingScreens;
 using Kestry.UI;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.LoadingScreens;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Stages;
 
@@ -26,6 +27,9 @@ public sealed class QuitConfirmation : IConfirmationDialog
     private static double s_lastClick = double.NegativeInfinity;
 
     static QuitConfirmation() => Statics.Resetting += static () => s_lastClick = double.NegativeInfinity;
+
+    /// <summary>True from the moment the question is requested until it closes.</summary>
+    internal static bool IsAsking => !FlowManager.IsInstanceNull && FlowManager.Instance.LastUsedActionKey == Action;
 
     public void Show() => FlowManager.Instance.TriggerAction(Action);
 
@@ -84,7 +88,7 @@ public sealed class QuitPromptView : View
 
     public override void CloseView(Dictionary<string, object?>? parameters)
     {
-        ResumeGame();
+        ResumeGame(hasStayed: true);
         base.CloseView(parameters);
     }
 
@@ -104,16 +108,19 @@ public sealed class QuitPromptView : View
         _pausedScenes = [.. Scene.Loaded.Where(scene => scene != Object.Scene)];
         foreach (var scene in _pausedScenes) scene.PausesUI = true;
         AudioPause.Request(this, Sounds.Loops | Sounds.Voices | Sounds.Others);
-        CoreServices.Get<IAudioService>()?.StopVoiceovers();
+        VoiceoverManager.Instance.Suspend();
         FlowManager.Instance.CaptureBackButton(this);
     }
 
     /// <summary>
     /// Has to be called before the player leaves, too, because the loading screen needs a running clock.
     /// </summary>
-    internal void ResumeGame()
+    /// <param name="hasStayed">If true, interrupted voiceovers continue.</param>
+    internal void ResumeGame(bool hasStayed = false)
     {
         if (_pausedScenes.Length == 0) return;
+        if (hasStayed) VoiceoverManager.Instance.Continue();
+        else CoreServices.Get<IAudioService>()?.StopVoiceovers();
         foreach (var scene in _pausedScenes) scene.PausesUI = false;
         _pausedScenes = [];
         Clock.TimeScale = 1;
@@ -133,6 +140,7 @@ public sealed class LeaveButtonEffect : KUIButtonEffect
     protected override void OnButtonReleased(IKUIButton button)
     {
         base.OnButtonReleased(button);
+        CoreServices.Get<IAudioService>()?.StopVoiceovers();            // also those that would continue after a "no"
         var flow = FlowManager.Instance;
         if (flow.IsViewOnTheStack(LandingPage) || flow.CurrentView?.GetParameter(QuitConfirmation.QuitsGame) is true)
         {
