@@ -256,7 +256,9 @@ public sealed class WanderingNpc : Component
             Chat(other);
         }
         // In a narrow place, the NPC would turn its head into an obstacle, and step aside again and again.
-        else if (NearestSight(Transform.Position) is { } sight && _agent.HasSpaceAt(Transform.Position, sight)) TurnTo(sight);
+        // Searching for space takes time, so an NPC that already looks at the sight doesn't do it.
+        else if (NearestSight(Transform.Position) is { } sight && !IsFacing(sight)
+            && _agent.HasSpaceAt(Transform.Position, sight)) TurnTo(sight);
     }
 
     private Vector3? NearestSight(Vector3 from)
@@ -271,6 +273,9 @@ public sealed class WanderingNpc : Component
         }
         return nearest;
     }
+
+    private bool IsFacing(Vector3 point) =>
+        Maths.Angle(Transform.Forward, (point - Transform.Position).WithY(0)) < 1;
 
     private void TurnTo(Vector3 point) => _agent!.TurnTo(point, TurnSpeed * Clock.Delta);
 
