@@ -281,7 +281,7 @@ public sealed class KeepInSight : Component
     {
         if (renderer.DrawnMesh is not { } mesh) return false;
         if (MeshShape.Of(mesh) is not { IsReady: true, Triangles: var triangles }) return false;
-        // In the local space of the mesh
+        // All of this is in the local space of the mesh.
         var toLocal = renderer.Transform.WorldToLocal;
         var eye = Vector3.Transform(lastEye, toLocal);
         float clearDistance = ClearDistance / Math.Abs(renderer.Transform.WorldScale.X);
@@ -290,8 +290,8 @@ public sealed class KeepInSight : Component
         foreach (var point in points)
         {
             var direction = Vector3.Transform(point, toLocal) - eye;
-            if (!triangles.Intersects(eye, direction, out float fraction, out _) || fraction >= maxFraction) continue;
-            hidden++;
+            bool isHidden = triangles.Intersects(eye, direction, out float fraction, out _) && fraction < maxFraction;
+            if (isHidden) hidden++;
             if (hidden == MinHiddenPoints) return true;
         }
         return false;

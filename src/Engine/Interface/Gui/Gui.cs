@@ -80,8 +80,8 @@ public static class Gui
         currentWindow = id;
         if (drag is { } dragged && dragged.Window == id && !isMeasuring)
         {
-            var movement = pointer - dragged.From;
-            rect = rect with { X = rect.X + movement.X, Y = rect.Y + movement.Y };
+            var from = dragged.From;
+            rect = rect with { X = rect.X + pointer.X - from.X, Y = rect.Y + pointer.Y - from.Y };
             drag = (id, pointer);
         }
         Draw(rect, "", style);

@@ -131,8 +131,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         covered.AddRange(remaining);
         for (int i = 0; i < obstacle.Length && covered.Count > 0; i++)
             Clip(covered, obstacle, i, firstCorner, keepLeft: true);
-        bool isOverlapping = Area(CollectionsMarshal.AsSpan(covered)) >= MinPieceArea;
-        if (!isOverlapping) return;
+        bool isBesideObstacle = Area(CollectionsMarshal.AsSpan(covered)) < MinPieceArea;
+        if (isBesideObstacle) return;
 
         int area = pieces[piece].Area;
         // Each side of the obstacle cuts off the part of the piece that is outside of that side. At the end, only the

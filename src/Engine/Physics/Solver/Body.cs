@@ -19,7 +19,9 @@ internal sealed class Body
     private const float MaxPushSpeed = 20, MinBounceSpeed = 0.6f;
     // Metres and seconds. A body is stuck if it has kept moving for StuckTime, but has stayed within StuckDistance.
     private const float StuckDistance = 0.5f, StuckTime = 2;
-    private const float MaxStuckTime = 15;                  // seconds; longer than a ball needs to rest in a hollow
+    /// <summary>Seconds after which a stuck body comes to rest.</summary>
+    /// <remarks>A ball that rolls to and fro in a hollow needs less.</remarks>
+    private const float MaxStuckTime = 15;
     // Radians per second and metres per second. Slower bodies count as being at rest.
     private static readonly (float, float) restSpeeds = (0.2f, 0.05f), stuckRestSpeeds = (20, 3);
 
@@ -69,8 +71,9 @@ internal sealed class Body
     {
         (Transform, Rigidbody, Solver) = (transform, rigidbody, solver);
         solver.Tag = this;
-        solver.MotionType = MotionType.Static;
-        if (rigidbody is not null) solver.MotionType = rigidbody.Kinematic ? MotionType.Kinematic : MotionType.Dynamic;
+        var motion = MotionType.Static;
+        if (rigidbody is not null) motion = rigidbody.Kinematic ? MotionType.Kinematic : MotionType.Dynamic;
+        solver.MotionType = motion;
         // In each step, a body loses these fractions of its linear and angular velocity. So rolling objects slow down
         // until they stop, as on felt or carpet.
         solver.Damping = (0.002f, 0.03f);

@@ -15,7 +15,7 @@ internal sealed class Surface : RigidBodyShape, IShape
     // MaxFlatDot: a body touches the face of a triangle, and not only its edge, if the dot product of contact direction
     // and triangle normal is below this. Tolerance: metres by which bodies may sink into the ground or float above it.
     private const float MaxFlatDot = -0.95f, Tolerance = 0.01f;
-    private const float MaxDepth = 0.5f;                    // metres; a body deeper below a triangle comes from below
+    private const float MaxDepth = 0.5f;                    // metres; a deeper body has come from below; let it pass
 
     private static readonly List<int> found = [];
 
@@ -116,7 +116,8 @@ internal sealed class Surface : RigidBodyShape, IShape
                 from, JVector.Zero,
                 direction, JVector.Zero,
                 out _, out var at, out var towards, out float pathLength);
-            if (!isHit || pathLength >= distance) continue;
+            bool isNearest = isHit && pathLength < distance;
+            if (!isNearest) continue;
             distance = pathLength;
             point = at;
             normal = -(Vector3)towards;
