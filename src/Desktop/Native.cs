@@ -15,7 +15,7 @@ internal static class Native
         // another version of these libraries.
         foreach (var assembly in (Assembly[])[typeof(SDL.SDL3).Assembly, typeof(SkiaSharp.SKBitmap).Assembly, typeof(HarfBuzzSharp.Blob).Assembly])
             NativeLibrary.SetDllImportResolver(assembly, static (name, _, _) => LoadFromContent(name));
-        // For libraries of the app itself.
+        // This applies to the libraries of the app itself.
         AssemblyLoadContext.Default.ResolvingUnmanagedDll += static (_, name) => LoadFromContent(name);
     }
 

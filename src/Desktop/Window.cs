@@ -12,7 +12,7 @@ namespace Desktop;
 /// </remarks>
 internal sealed unsafe class Window : IDisposable
 {
-    private const float MaxFrameTime = 0.1f;                // seconds; longer interruptions don't advance the game
+    private const float MaxFrameTime = 0.1f;                // seconds by which one frame can advance the game
     private const int MinimizedInterval = 100;              // milliseconds between two checks of a minimised window
     private const float MinAspectRatio = 4 / 3f, MaxAspectRatio = 21 / 9f;
 

@@ -10,8 +10,7 @@ namespace Desktop;
 /// <remarks>On Linux, only used if there is no <see cref="SoundServer"/>.</remarks>
 internal static unsafe class SystemDevice
 {
-    // Milliseconds between two checks whether the device still plays.
-    private const int CheckInterval = 250;
+    private const int CheckInterval = 250;                  // milliseconds between checks whether the device plays
     private const int BlockSize = 512;                      // samples that are mixed at once
 
     private static readonly Lock libraryLock = new();       // in tests, the previous device may still be closing

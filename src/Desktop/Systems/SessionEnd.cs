@@ -9,7 +9,8 @@ namespace Desktop;
 /// </summary>
 internal static partial class SessionEnd
 {
-    // In milliseconds; then the program ends, even if saving hangs, for example because of the disk.
+    /// <summary>Milliseconds after which the program ends, even if saving hangs.</summary>
+    /// <remarks>This can happen because of the disk, for example.</remarks>
     private const int SaveTimeout = 5000;
 
     /// <summary>Ends the program without further cleanup: not even the window can be closed any more.</summary>

@@ -17,9 +17,10 @@ namespace Desktop;
 internal static unsafe partial class WaylandConnection
 {
     private const string Library = "libwayland-client.so.0";
-    // Milliseconds between two checks whether the main thread hangs.
-    private const int CheckInterval = 1000;
-    private const int WakeInterval = 200;                   // milliseconds after which ShowWindow causes an event
+
+    // Milliseconds
+    private const int CheckInterval = 1000;                 // between two checks whether the main thread hangs
+    private const int WakeInterval = 200;                   // after which ShowWindow causes an event
 
     private static nint display;
     private static Timer? timer;

@@ -179,27 +179,27 @@ public static class Values
 
     private static object ReadShape(JsonElement value, Type type)
     {
-        if (type == typeof(Vector2)) return Numbers(2) is var n ? new Vector2(n[0], n[1]) : default;
-        if (type == typeof(Vector3)) return Numbers(3) is var n ? new Vector3(n[0], n[1], n[2]) : default;
-        if (type == typeof(Vector4)) return Numbers(4) is var n ? new Vector4(n[0], n[1], n[2], n[3]) : default;
-        if (type == typeof(Vector2Int)) return Numbers(2) is var n ? new Vector2Int((int)n[0], (int)n[1]) : default;
+        if (type == typeof(Vector2)) return new Vector2(Numbers(2));
+        if (type == typeof(Vector3)) return new Vector3(Numbers(3));
+        if (type == typeof(Vector4)) return new Vector4(Numbers(4));
+        if (type == typeof(Vector2Int)) return Make(2, static n => new Vector2Int((int)n[0], (int)n[1]));
         if (type == typeof(Vector3Int))
-            return Numbers(3) is var n ? new Vector3Int((int)n[0], (int)n[1], (int)n[2]) : default;
+            return Make(3, static n => new Vector3Int((int)n[0], (int)n[1], (int)n[2]));
         if (type == typeof(Quaternion))
         {
             if (value.GetArrayLength() == 3) return Maths.FromEuler(new(Numbers(3)));
-            return Numbers(4) is var n ? new Quaternion(n[0], n[1], n[2], n[3]) : default;
+            return Make(4, static n => new Quaternion(n[0], n[1], n[2], n[3]));
         }
-        if (type == typeof(Rect)) return Numbers(4) is var n ? new Rect(n[0], n[1], n[2], n[3]) : default;
-        if (type == typeof(Padding)) return Numbers(4) is var n ? new Padding(n[0], n[1], n[2], n[3]) : default;
+        if (type == typeof(Rect)) return Make(4, static n => new Rect(n[0], n[1], n[2], n[3]));
+        if (type == typeof(Padding)) return Make(4, static n => new Padding(n[0], n[1], n[2], n[3]));
         if (type == typeof(Box))
-            return Numbers(6) is var n ? new Box(new(n[0], n[1], n[2]), new(n[3], n[4], n[5])) : default;
+            return Make(6, static n => new Box(new(n[0], n[1], n[2]), new(n[3], n[4], n[5])));
         if (type == typeof(Color32))
-            return Numbers(4) is var b ? new Color32((byte)b[0], (byte)b[1], (byte)b[2], (byte)b[3]) : default;
+            return Make(4, static n => new Color32((byte)n[0], (byte)n[1], (byte)n[2], (byte)n[3]));
         if (type == typeof(Color))
         {
-            if (value.GetArrayLength() == 3) return Numbers(3) is var c ? new Color(c[0], c[1], c[2]) : default;
-            return Numbers(4) is var n ? new Color(n[0], n[1], n[2], n[3]) : default;
+            if (value.GetArrayLength() == 3) return Make(3, static n => new Color(n[0], n[1], n[2]));
+            return Make(4, static n => new Color(n[0], n[1], n[2], n[3]));
         }
         if (type == typeof(LayerMask))
         {
@@ -212,6 +212,8 @@ public static class Values
         return new Gradient(
             [.. keys.Select(static key => new ColorKey(key.Color, key.Time))],
             [.. keys.Select(static key => new AlphaKey(key.Color.A, key.Time))]);
+
+        object Make(int count, Func<float[], object> create) => create(Numbers(count));
 
         float[] Numbers(int count)
         {

@@ -38,7 +38,7 @@ public static class ServerConnection
         }
         await Task.WhenAll((IEnumerable<Task>)attempts).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
         var connections = attempts.FindAll(static attempt => attempt.IsCompletedSuccessfully);
-        // Has succeeded at the same moment.
+        // Several attempts may have succeeded at the same moment. One connection is enough.
         foreach (var unused in connections.Skip(1)) (await unused.ConfigureAwait(false)).Dispose();
         return await connections.FirstOrDefault(attempts[^1]).ConfigureAwait(false);
     }

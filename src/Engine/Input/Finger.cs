@@ -7,17 +7,18 @@ namespace Engine;
 /// </remarks>
 internal sealed class Finger(int id, Vector2 position)
 {
-    // Seconds.
-    // The longest movement of a finger or a palm that rolls while it is lifted.
-    private const double RollTime = 0.1;
-    // A finger that has not moved for longer has stopped; some screens report a new position only in every other frame.
+    // Seconds
+    private const double RollTime = 0.1;                     // of the longest roll of a finger or palm that is lifted
+    /// <summary>A finger that has not moved for longer has stopped.</summary>
+    /// <remarks>Some screens report a new position only in every other frame.</remarks>
     private const double StopTime = 0.05;
-    // Relative to the height of the screen.
+
+    // Relative to the height of the screen
     private const float MinMovement = 0.05f;                 // a resting finger also trembles
     private const float SlideSpeed = 0.02f;                  // per second; a resting hand slowly slides away
 
-    // Creeps towards the finger, and is never more than MinMovement away; so the distance tells movements from
-    // trembling.
+    /// <summary>Follows the finger slowly, and is never more than <see cref="MinMovement"/> away.</summary>
+    /// <remarks>So the distance between the two tells movements from trembling.</remarks>
     private Vector2 restingPosition = position;
     private double moveStartTime = Clock.UnscaledTime;       // of the latest movement
 

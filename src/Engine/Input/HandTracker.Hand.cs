@@ -4,10 +4,11 @@ internal sealed partial class HandTracker
 {
     private enum HandState
     {
-        // Has no touch until it taps or moves, because it may have landed by mistake.
+        /// <summary>Has no touch until it taps or moves, because it may have landed by mistake.</summary>
         Waiting,
-        Playing,                                             // has a touch
-        // Has no touch until it moves away; lifting it does nothing.
+        /// <summary>Has a touch.</summary>
+        Playing,
+        /// <summary>Has no touch until it moves away. Lifting it does nothing.</summary>
         Inactive
     }
 
@@ -15,7 +16,7 @@ internal sealed partial class HandTracker
     private sealed class Hand(Finger first)
     {
         private Vector2 start;                               // of the touch
-        // From the leader to the touch, if the touch began with another finger.
+        /// <summary>From the leader to the touch, if the touch began with another finger.</summary>
         private Vector2 offset;
         private bool hasBegunOnControl;                      // the touch has begun on a control of the UI
 

@@ -20,34 +20,29 @@ namespace Engine;
 /// </remarks>
 internal sealed partial class HandTracker
 {
-    // Seconds.
-    // The fingers of a hand land within this time of one another.
-    private const double LandingTime = 0.15;
-    // A hand that has not moved for longer rests; small children tap slowly.
+    // Seconds
+    private const double LandingTime = 0.15;                 // in which all fingers of a hand land
+    /// <summary>A hand that has not moved for longer is resting. Small children tap slowly.</summary>
     private const double TapTime = 0.7;
-    // A hand that has moved something or presses a control keeps its touch for this long; the player may only have
-    // stopped to think.
+    /// <summary>The same for a hand that has moved something or presses a control.</summary>
+    /// <remarks>The player may only have stopped to think.</remarks>
     private const double PauseTime = 1.5;
-    // A hand that has not moved for longer was not meant to press anything.
+    /// <summary>A hand that has not moved for longer was not meant to press anything.</summary>
     private const double MaxPressTime = 5;
-    // A dry or wet finger that moves leaves the screen for at most this long.
-    private const double SkipTime = 0.1;
-    // The same for the fingers of a resting hand, which is never still.
-    private const double ShiftTime = 0.18;
-    // Relative to the height of the screen.
-    // Between the positions where a finger that skips leaves the screen and lands, about 4 cm on a tablet; the other
-    // hand is hardly ever that close.
+    private const double SkipTime = 0.1;                     // a dry or wet finger that moves can be lifted this long
+    private const double ShiftTime = 0.18;                   // the same for a resting hand, which is never still
+
+    // Relative to the height of the screen
+    /// <summary>Between the positions where a finger that skips leaves the screen and lands.</summary>
+    /// <remarks>About 4 cm on a tablet. The other hand is hardly ever that close.</remarks>
     private const float SkipDistance = 0.25f;
     private const float ShiftDistance = 0.1f;                // the same for a finger of a resting hand
     private const float TapDrift = 0.015f;                   // of a finger during a tap
     private const float FingerDistance = 0.1f;               // between two fingers on the same object
-    // Between the first finger of a hand and another one that hits an object.
-    private const float SlapWidth = 0.15f;
-    // Of a finger that points, above the thumb and the curled fingers.
-    private const float PointingHeight = 0.1f;
+    private const float SlapWidth = 0.15f;                   // from the first finger to another that hits an object
+    private const float PointingHeight = 0.1f;               // of a pointing finger, above the thumb and the others
     private const float HandWidth = 0.25f;                   // between neighbouring fingers of a hand that lands
-    // Where a thumb touches the screen if the hand grips the tablet.
-    private const float EdgeWidth = 0.05f;
+    private const float EdgeWidth = 0.05f;                   // where the thumb of a hand that grips the tablet lands
 
     private readonly List<Hand> hands = [];
     private double lastStart = double.NegativeInfinity;      // when a hand last began to play

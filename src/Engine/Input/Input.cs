@@ -26,10 +26,8 @@ public enum Key
 /// <summary>The input of this frame. Positions are in pixels, from the lower left corner of the screen.</summary>
 public static class Input
 {
-    // Relative to the height of the screen; a mouse that nobody touches can tremble.
-    private const float MinMouseMovement = 0.05f;
-    // Stands for the mouse in a TapSeries; no touch has this ID.
-    private const int MouseId = -1;
+    private const float MinMouseMovement = 0.05f;            // of the screen's height; an unused mouse can tremble
+    private const int MouseId = -1;                          // for the mouse in a TapSeries; no touch has this ID
 
     private static readonly List<Touch> touches = [];
     private static readonly HandTracker hands = new();

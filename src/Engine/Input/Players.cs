@@ -14,13 +14,15 @@ namespace Engine;
 /// </remarks>
 internal static class Players
 {
-    // Seconds.
+    // Seconds
     private const double ReactionTime = 0.7;                 // until players have seen a new control
-    // The same where a player keeps tapping; also the longest pause between two of these taps.
+    /// <summary>The same where a player keeps tapping. Also the longest pause between two of these taps.</summary>
     private const double DrummingTime = 1.5;
     private const double MemoryTime = 30;                    // after the latest sign of several players
 
-    // Maximum distance between taps at the same position, relative to the height of the screen.
+    /// <summary>
+    /// Maximum distance between taps at the same position, relative to the height of the screen.
+    /// </summary>
     private const float SpotSize = 0.08f;
 
     /// <summary>Where a finger taps or has tapped repeatedly, with the time of the first and the latest tap.</summary>

@@ -12,14 +12,14 @@ namespace Engine;
 /// </remarks>
 public static class TapSeries
 {
-    // A series of taps is over after this many seconds without another tap.
-    private const double Duration = 0.55;
-    // Taps of two fingers within this many seconds count as simultaneous.
-    private const double SimultaneousTime = 0.15;
-    // Taps that are farther apart are made by two hands, relative to the height of the screen.
-    private const float HandWidth = 0.35f;
-    // Maximum distance between the taps of a series, relative to the height of the screen.
-    private const float MaxDistance = 0.08f;
+    // Seconds
+    private const double Duration = 0.55;                    // without another tap, after which a series is over
+    private const double SimultaneousTime = 0.15;            // between taps of two fingers that are simultaneous
+
+    // Relative to the height of the screen
+    private const float HandWidth = 0.35f;                   // taps that are farther apart are made by two hands
+    private const float MaxDistance = 0.08f;                 // between the taps of a series
+
     private const int MaxSeries = 2;                         // one for each hand
 
     private static readonly List<Series> current = [];       // the latest last

@@ -14,12 +14,11 @@ public static class Navigation
 {
     public const int AllAreas = -1;
 
-    // In metres; the terrain may be this far above or below the navigation mesh.
-    private const float RaycastHeight = 250;
-    // In metres; a gap in the ground, such as between two planks, is at least this deep.
-    private const float GapDepth = 0.1f;
+    // Metres
+    private const float RaycastHeight = 250;                // the terrain may be this far above or below the mesh
+    private const float GapDepth = 0.1f;                    // minimum, for example between two planks
     /// <summary>
-    /// Offset in metres from a point in a gap between two planks to a point beside the gap. It is diagonal, so that it
+    /// Offset from a point in a gap between two planks to a point beside the gap. It is diagonal, so that it
     /// also works for gaps along the x or z axis.
     /// </summary>
     private static readonly Vector2 besideGap = new(0.07f);

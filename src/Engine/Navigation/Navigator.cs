@@ -536,8 +536,8 @@ public sealed class Navigator : Component
         // If both feet may be above gaps, the ground below the centre of the object counts, too.
         if (ground < position.Y - GapDepth) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);
         // At a kerb, the height changes gradually.
-        float delay = MathF.Exp(-Vector2.Distance(to, GroundPosition) / ClimbDistance);
-        return new(to.X, Maths.Lerp(ground, position.Y, delay), to.Y);
+        float lag = MathF.Exp(-Vector2.Distance(to, GroundPosition) / ClimbDistance);
+        return new(to.X, Maths.Lerp(ground, position.Y, lag), to.Y);
     }
 
     /// <summary>Lets a walker that is blocked for long walk through others and obstacles that give way.</summary>

@@ -170,8 +170,7 @@ public sealed class Scene
             // OnDestroyed of another object may have moved this one to the persistent scene.
             if (roots[i].Scene == this) Objects.DestroyNow(roots[i]);
         // An object can create another one when it is destroyed, as a balloon creates the next balloon. The loop below
-        // destroys these new objects.
-        // Objects that are created from now on don't wake, so they create no others when they are destroyed.
+        // destroys these new objects. They don't wake, so they create no others when they are destroyed.
         WakesNewOnes = false;
         while (RootList.Count > 0) Objects.DestroyNow(RootList[^1]);
         WakesNewOnes = true;

@@ -88,7 +88,7 @@ public sealed class SceneObject : EngineObject
     /// <remarks>Also invalidates the cached values of the children.</remarks>
     internal void InvalidateIsInUI()
     {
-        // Already invalid; then the values of all children are invalid, too, because they depend on this one.
+        // If this value is already invalid, those of the children are, too, because they depend on it.
         if (isInUI is null) return;
         isInUI = null;
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.InvalidateIsInUI();

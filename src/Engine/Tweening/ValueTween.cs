@@ -86,7 +86,7 @@ internal sealed class VisualOffsetTween : Tween
     private protected override void Apply(float progress) => transform.SetVisualOffset(kind, OffsetAt(progress));
     private protected override void OnKilled()
     {
-        // Otherwise, the offset belongs to another tween.
+        // Before this tween has started, the offset belongs to another one.
         if (HasStarted) transform.SetVisualOffset(kind, default);
     }
 

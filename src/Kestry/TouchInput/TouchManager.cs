@@ -17,22 +17,19 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public const float MaxTapDrift = 0.04f;
 
     private const float StillDistanceSquared = 1e-10f;
-    // As a fraction of the screen's height; a finger that rests moves less.
-    private const float MinRubDistance = 0.01f;
-    // ID of the simulated touch with which FindFirst looks for objects.
-    private const int QueryId = int.MinValue;
-    // A touch that slides off a walk target still counts as a tap until it has lasted this long.
+    private const float MinRubDistance = 0.01f;              // of the screen's height; a finger that rests moves less
+    private const int QueryId = int.MinValue;                // of the simulated touch with which FindFirst searches
+    /// <summary>A touch that slides off a walk target still counts as a tap until it has lasted this long.</summary>
     private const float MaxSlippedTapSeconds = 0.6f;
 
-    // The mouse button that is handled like a touch; also the ID of that touch.
+    /// <summary>The mouse button that is handled like a touch. Also the ID of that touch.</summary>
     [Authored] private int _defaultMouseId = 0;
 
     private readonly List<Camera> _cameras = [];
     private readonly List<TouchHandler> _touchHandlers = [];
     private readonly List<TouchHandler> _newTouchHandlers = [];                // registered since the last update
     private readonly Dictionary<SceneObject, TouchHandler> _sceneObjectTouchHandlerMap = [];
-    // In the order in which they claimed a touch.
-    private readonly List<TouchHandler> _activeTouchHandlers = [];
+    private readonly List<TouchHandler> _activeTouchHandlers = [];         // in the order in which they claimed a touch
     private readonly List<TouchHandler> _activeTouchHandlersToRemove = [];
     private readonly List<TouchHandler> _allowedTouchHandlers = [];
     private readonly Dictionary<int, List<TouchHit>> _previousTouchHits = [];

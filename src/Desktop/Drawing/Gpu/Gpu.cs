@@ -8,13 +8,13 @@ namespace Desktop.Drawing;
 internal static unsafe class Gpu
 {
     private const int TextureSlots = 12;
-    // If more resources than this are released in one frame, a stage or a view was unloaded, so free memory is returned
-    // to the system.
+    /// <summary>If more resources are released in one frame, a stage or a view was unloaded.</summary>
+    /// <remarks>Free memory is then returned to the system.</remarks>
     private const int ManyReleased = 20;
-    // Seconds between two searches for textures that are no longer drawn.
-    private const double CheckInterval = 20;
-    // Minimum seconds between two calls of SystemMemory.ReleaseCode.
-    private const double MinReleaseInterval = 2;
+
+    // Seconds
+    private const double CheckInterval = 20;                // between searches for textures that are no longer drawn
+    private const double MinReleaseInterval = 2;            // between two calls of SystemMemory.ReleaseCode
 
     // Only the main thread can delete a GPU resource. When an asset is destroyed or garbage-collected, its resource
     // waits here until the next frame begins.

@@ -8,18 +8,21 @@ public sealed class CameraBrain : Component
 
     private static readonly List<CameraBrain> all = [];
 
-    // The camera that the blend starts from; it keeps following its target.
-    private VirtualCamera? outgoing;
-    // shown: the current view. interruptedOffset: how much the start of the interrupted blend differed from the view of
-    // the outgoing camera.
-    private View shown, interruptedOffset;
-    // Of the blend that this one has interrupted, and by how much the progress was increasing per second.
-    private float interruptedProgress, interruptedSpeed;
-    // The view of the live camera in the last frame, without the blend.
-    private View lastLiveView;
+    private View shown;                                     // the current view
     private bool hasShown;
-    // The view that the blend starts from; moves with the outgoing camera until that is destroyed.
+    private View lastLiveView;                              // of the live camera in the last frame, without the blend
+
+    // The current blend
+    /// <summary>The camera that the blend starts from. It keeps following its target.</summary>
+    private VirtualCamera? outgoing;
+    /// <summary>Moves with the outgoing camera until that is destroyed.</summary>
     private View blendStart;
+
+    // The blend that the current one has interrupted
+    /// <summary>How much its start differed from the view of the outgoing camera.</summary>
+    private View interruptedOffset;
+    private float interruptedProgress;                      // when it was interrupted
+    private float interruptedSpeed;                         // by which its progress was increasing per second
 
     private readonly record struct View(Vector3 Position, Quaternion Rotation, float FieldOfView);
 

@@ -265,10 +265,10 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         {
             if (other == this || !other.IsInteractable() || other.Navigation.Mode == NavigationMode.None) continue;
             var offset = PositionOf(other) - position;
-            // Prefers near controls that are straight ahead.
+            // Prefer near controls that are straight ahead.
             float along = Vector2.Dot(offset, axis), score = along > 0 ? along / offset.LengthSquared() : 0;
             if (score <= bestScore && along >= farthestAlong) continue;
-            // Covered by another canvas.
+            // Skip controls that are covered by another canvas.
             if (CanvasOf(other) != canvas && EventSystem.Current is { } system && !system.CanReach(other.Object))
                 continue;
             if (score > bestScore) (best, bestScore) = (other, score);

@@ -43,7 +43,7 @@ public class EventSystem : Component
         var before = Current;
         enabled.Add(this);
         Current = this;
-        // Last, because this calls event handlers, which may disable the new event system.
+        // Do this last, because it calls event handlers, which may disable the new event system.
         before?.Module.CancelPointers();
     }
 
@@ -81,7 +81,7 @@ public class EventSystem : Component
         var old = selected;
         selected = o;
         Events.Send(old, EventKind.Deselect, ResetSelectionData());
-        // Unless a Deselect handler has selected another object.
+        // A Deselect handler may have selected another object.
         if (ReferenceEquals(selected, o)) Events.Send(o, EventKind.Select, ResetSelectionData());
     }
 

@@ -268,9 +268,9 @@ public sealed class ParticleSystem : Renderer
     {
         var (position, direction) = Shape switch
         {
-            EmissionShape.Sphere => OnSphere() is var p ? (p * MathF.Cbrt(NextFloat()), p) : default,
+            EmissionShape.Sphere => InSphere(),
             EmissionShape.Box => (InBox(), Vector3.UnitZ),
-            EmissionShape.Circle => OnCircle() is var p ? (p, p) : default,
+            EmissionShape.Circle => Outwards(OnCircle()),
             EmissionShape.Cone => InCone(),
             _ => (Vector3.Zero, Vector3.UnitZ)
         };
@@ -318,6 +318,14 @@ public sealed class ParticleSystem : Renderer
         float z = NextFloat() * 2 - 1;
         return OnCircle() * MathF.Sqrt(1 - z * z) + new Vector3(0, 0, z);
     }
+
+    private (Vector3, Vector3) InSphere()
+    {
+        var direction = OnSphere();
+        return (direction * MathF.Cbrt(NextFloat()), direction);
+    }
+
+    private static (Vector3, Vector3) Outwards(Vector3 position) => (position, position);
 
     private (Vector3, Vector3) InCone()
     {

@@ -62,6 +62,7 @@ public static partial class AdvertisementHelper
         add => s_onAdFailure = s_onAdFailure - value + value;
         remove => s_onAdFailure -= value;
     }
+
     /// <summary>
     /// Raised at the end of each request to show an ad, after <see cref="OnAdSuccess"/> or <see cref="OnAdFailure"/>.
     /// </summary>
@@ -70,6 +71,7 @@ public static partial class AdvertisementHelper
         add => s_onAdResult = s_onAdResult - value + value;
         remove => s_onAdResult -= value;
     }
+
     /// <summary>
     /// Raised with the result of a preload request: whether an ad is ready, and the name of the place in the app for
     /// which it was requested.
@@ -91,6 +93,7 @@ public static partial class AdvertisementHelper
         add => s_onAdRewardResult = s_onAdRewardResult - value + value;
         remove => s_onAdRewardResult -= value;
     }
+
     /// <summary>
     /// Raised when all ad services have started or failed to start, apart from services that are not listed in remote
     /// configuration.
@@ -100,6 +103,7 @@ public static partial class AdvertisementHelper
         add => s_advertisementsReady = s_advertisementsReady - value + value;
         remove => s_advertisementsReady -= value;
     }
+
     /// <summary>Raised when the server has sent the remote configuration for ads.</summary>
     public static event Action OnServerResponseReceivedCallback
     {
