@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Proxies;
 using Kestry.Rewards;
 using Kestry.Saving;
 using Kestry.Vellox.Activities;
@@ -185,6 +186,20 @@ public sealed class PosterTests : IDisposable
         play.StepFor(0.2f);
         Assert.NotEqual(upright, board.LocalRotation);
         Assert.Equal(isColoured, poster.IsGraffitied);
+    }
+
+    /// <summary>It would hide a part of the picture, and receive the strokes of a finger that colours it.</summary>
+    [Fact]
+    public void No_prop_stands_in_a_poster()
+    {
+        var props = Objects.Find("Things")!.AllInChildren<ObjectProxy>();
+        foreach (var file in Files.Below("Posters/Layouts"))
+            foreach (var spot in Resources.Load<SceneObject>(file.Path)!.AllInChildren<PosterSpawnPoint>(inactive: true))
+            {
+                var position = spot.Transform.Position.WithY(0);
+                var inPoster = props.Where(prop => Vector3.Distance(prop.Transform.Position.WithY(0), position) < 0.3f);
+                Assert.Empty(inPoster.Select(prop => $"{prop.Name} in {file.Path}"));
+            }
     }
 
     [Fact]
