@@ -7,10 +7,7 @@ namespace Engine;
 /// Players need a moment to see what another player has opened. Until then, their taps are meant for what was at this
 /// position before. So a control that has just appeared ignores all touches for that moment. A finger that stays on the
 /// control presses it afterwards.
-/// <para>
-/// A single player has opened the control, and may know where it appears. So none of this applies unless two hands have
-/// recently tapped at the same time, or two fingers do so now.
-/// </para>
+/// <para>A single player has opened the control, and may know where it appears. So none of this applies unless two hands have recently tapped at the same time.</para>
 /// </remarks>
 internal static class Players
 {
@@ -58,14 +55,9 @@ internal static class Players
     /// <summary>
     /// Returns whether a tap on this control has to be ignored, because the control has only just appeared.
     /// </summary>
-    /// <param name="isSimultaneous">
-    /// True if another finger has tapped at almost the same time. It may have opened the control, even if it belongs to
-    /// the same hand.
-    /// </param>
-    public static bool HaveNotSeen(SceneObject? control, Vector2 position, bool isSimultaneous)
+    public static bool HaveNotSeen(SceneObject? control, Vector2 position)
     {
-        if (control is not { IsInUI: true }) return false;
-        if (!isSimultaneous && Clock.UnscaledTime >= severalEnd) return false;
+        if (control is not { IsInUI: true } || Clock.UnscaledTime >= severalEnd) return false;
         // While a list scrolls, it shows new entries all the time.
         double appearance = (control.InParents<ScrollRect>()?.Object ?? control).ActivationTime;
         double seenTime = 0;

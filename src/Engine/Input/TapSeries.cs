@@ -73,15 +73,8 @@ public static class TapSeries
         /// <remarks>
         /// False for a hand that rests or leads a character, because it may belong to the player who taps.
         /// </remarks>
-        public bool IsSimultaneousWith(Vector2 other)
-        {
-            if (!isHeld || Clock.UnscaledTime >= start + Duration) return false;
-            return Vector2.Distance(position, other) > HandWidth * Display.Main.RenderingSize.Y;
-        }
-
-        /// <summary>Returns whether another finger, perhaps of the same hand, has just made this tap.</summary>
-        public bool IsByAnotherFinger(Vector2 other) =>
-            Clock.UnscaledTime < LastContact + SimultaneousTime && !IsNear(other);
+        public bool IsSimultaneousWith(Vector2 other) =>
+            isHeld && Clock.UnscaledTime < start + Duration && Vector2.Distance(position, other) > HandWidth * Display.Main.RenderingSize.Y;
 
         /// <summary>
         /// Returns whether a tap on this control has to be ignored, because another control was under the finger when
@@ -127,8 +120,10 @@ public static class TapSeries
             }
             continued = series;
         }
-        bool isSimultaneous = current.Exists(series => series.IsByAnotherFinger(position));
-        if (Players.HaveNotSeen(target, position, isSimultaneous)) return null;
+        // Two fingers have touched the screen at almost the same time. If the first touch has opened a new view, the
+        // second one must not press a control in it.
+        if (target?.Scene is { } scene && current.Exists(series => Clock.UnscaledTime < series.LastContact + SimultaneousTime && scene.LoadTime >= series.LastContact)) return null;
+        if (Players.HaveNotSeen(target, position)) return null;
         if (continued is not null) current.Remove(continued);
         else if (current.Count == MaxSeries) current.RemoveAt(0);
         current.Add(new(touchId, position, target, (continued?.Count ?? 0) + 1));

@@ -27,25 +27,6 @@ public sealed class InputTests : IDisposable
         Assert.Equal(9, Input.GetTouch(0).Id);
     }
 
-    /// <summary>The first finger opens a view. The second one is meant for what was there before.</summary>
-    [Theory, InlineData(0.05f, false), InlineData(0.3f, true)]
-    public void Control_ignores_a_second_finger_that_lands_just_after_the_first_one_has_opened_it(float seconds, bool counts)
-    {
-        var control = Objects.New("Control");
-        control.Layer = 5;                                   // the UI
-        control.SetActive(false);
-        TapSeries.FindInWorld = _ => control.ActiveInHierarchy ? control : null;
-        devices.Touches[0] = new(400, 300);
-        play.StepFor(0.1f);
-        devices.EndTouch(0);
-        play.Step();
-        control.SetActive(true);
-        play.StepFor(seconds);
-        devices.Touches[1] = new(550, 300);
-        play.Step();
-        Assert.Equal(counts, Input.TouchCount > 0);
-    }
-
     [Fact]
     public void Losing_the_window_focus_releases_touches_buttons_and_keys()
     {
