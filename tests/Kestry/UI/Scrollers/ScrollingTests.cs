@@ -417,6 +417,19 @@ public sealed class ScrollingTests
         Assert.All(tray.List.ItemContainers, static holder => Assert.Single(holder.Transform.Children));
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void List_can_lose_all_its_items_while_it_scrolls(bool isLoopable)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, setUp: list => list.IsLoopable = isLoopable);
+        tray.List.ScrollTo(1136, "10", true, false);
+        play.Step(2);
+        tray.List.ScrollData!.ComponentList.Clear();
+        tray.List.AdjustNbItemContainer(-1);
+        play.Step(2);
+        Assert.Empty(tray.List.ItemContainers);
+    }
+
     [Fact]
     public void Scrolling_allocates_nothing()
     {

@@ -74,6 +74,8 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollItemController.ScrollData is { } data && data != null ? data.ComponentList.Count : 0;
     protected int SelectedItem => ScrollItemController.GetSelectedComponentIndex();
     protected float Middle => Axis.Along(ScrollItemController.CenterPoint!.Position);
+    /// <summary>How far the list has to move until the selected item is at the centre.</summary>
+    private float DistanceToSelected => Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
 
     // ---- Lifecycle ----
 
@@ -210,7 +212,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         int from = SelectedItem, difference = ScrollToIndex - from;
         if (difference == 0)
         {
-            float remaining = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
+            float remaining = DistanceToSelected;
             if (Math.Abs(remaining) <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
             else Direction = Math.Sign(remaining);
         }
@@ -264,9 +266,8 @@ public class ScrollBehaviour(ScrollItemController controller)
         {
             // A full turn ends at the item where it began. So the list can stop there only after another item has been
             // selected.
-            float distance = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
             if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;
-            else if (distance * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
+            else if (DistanceToSelected * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
         }
         if (!IsScrolling) OnScrollFinished();
     }
@@ -281,7 +282,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     protected virtual void SnapToSelectedComponent()
     {
         if (SelectedItem < 0) return;
-        float distance = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
+        float distance = DistanceToSelected;
         MoveBy(distance, upwards: distance > 0);
         ResetScrollState();                                  // the observers of OnSnapped may start another scroll
         OnSnapped();
