@@ -78,8 +78,11 @@ public static class RecordTypes
         try
         {
             // Parses the name and calls Resolve for each type in it.
-            var assembly = typeof(RecordTypes).Assembly;
-            return Type.GetType(name.Replace('+', '.'), _ => assembly, Resolve, throwOnError: false);
+            return Type.GetType(
+                name.Replace('+', '.'),
+                static _ => typeof(RecordTypes).Assembly,
+                Resolve,
+                throwOnError: false);
         }
         catch (Exception e)
             when (e is ArgumentException or FileLoadException or TypeLoadException or BadImageFormatException)

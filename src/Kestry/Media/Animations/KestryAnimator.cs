@@ -50,6 +50,7 @@ public partial class KestryAnimator : Subject
 
     private List<string> DefaultNames =>
         _defaultNames ??= [.. _defaultAnimations.Where(static clip => clip != null).Select(static clip => clip!.Name)];
+    private bool IsIdle => DefaultNames.Count == 0 || DefaultNames.Contains(_lastAnimationName);
     public List<Clip?> DefaultAnimations { get => _defaultAnimations; set => SetIdleAnimations(value); }
     /// <summary>Played before the idle animations, each time the object is activated.</summary>
     public Clip? OnEnabledAnimation { get => _onEnableAnimation; set => _onEnableAnimation = value; }
@@ -133,8 +134,7 @@ public partial class KestryAnimator : Subject
         if (Option(parameters, AnimationParameters.Queue, false))
         {
             _queue.Enqueue((animationName, parameters));
-            bool isIdle = DefaultNames.Count == 0 || DefaultNames.Contains(_lastAnimationName);
-            if (!_isPlaying || PlayAutomatically && isIdle) PlayNext();
+            if (!_isPlaying || PlayAutomatically && IsIdle) PlayNext();
             return;
         }
         if (Option(parameters, AnimationParameters.ClearQueue, true)) _queue.Clear();

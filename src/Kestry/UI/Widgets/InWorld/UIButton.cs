@@ -169,8 +169,8 @@ public class UIButton : BaseTouchable, IButton
     {
         _isIconDown = isDown;
         if (IconObject == null) return;
-        IconObject.LocalPosition = IconObjectInitialPosition;
-        if (isDown) IconObject.LocalPosition += IconObjectDownOffset;
+        var offset = isDown ? IconObjectDownOffset : Vector3.Zero;
+        IconObject.LocalPosition = IconObjectInitialPosition + offset;
     }
 
     // ---- Events ----
