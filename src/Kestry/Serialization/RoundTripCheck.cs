@@ -54,8 +54,8 @@ internal sealed class RoundTripCheck
     /// <remarks>Null if there is none.</remarks>
     private string? FindLoss(object? saved, object? read)
     {
-        // An empty collection is accepted in place of null.
         if (saved == read) return null;
+        // An empty collection is accepted in place of null.
         if (saved is null && read is IEnumerable elements && !elements.Cast<object?>().Any()) return null;
         if (saved is null || read is null || !IsStoredTypeOf(read, saved.GetType())) return Describe(saved, read);
         if (IsSimple(saved)) return IsEqual(saved, read) ? null : Describe(saved, read);

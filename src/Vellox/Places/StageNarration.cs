@@ -85,13 +85,14 @@ public sealed class StageNarration : Narration
     private static bool IsPlayerBusy =>
         CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
     private static bool IsOnMission => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
+    private static bool IsTutorialRunning => CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
+
     /// <summary>The star above an NPC that needs help and is in view. Null if there is none.</summary>
     private static Transform? Star =>
         Array.Find(Objects.FindActive<ActivityMissionNPCSpot>(), NeedsHelpInView)?.Marker!.Transform;
 
     private static bool NeedsHelpInView(ActivityMissionNPCSpot spot) =>
         spot is { Marker.ActiveInHierarchy: true, NpcReference: { } npc } && ScreenVisibility.IsVisible(npc.Position);
-    private static bool IsTutorialRunning => CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
 
     /// <summary>Empty after the first-visit tutorial, because the player has been here for a while.</summary>
     protected override IEnumerable<VoiceoverResource?> Welcome => _isFirstVisit ? [] :
@@ -204,9 +205,9 @@ public sealed class StageNarration : Narration
     /// <remarks>The one to tap the props is returned once in each stage in any case.</remarks>
     private VoiceoverResource? NextIdea()
     {
-        bool shouldSeeRoom = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall);
-        var task = shouldSeeRoom ? _goToRoom : null;
-        if (!shouldSeeRoom && Star is not null) task = _help;
+        VoiceoverResource? task = null;
+        if (_isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall)) task = _goToRoom;
+        else if (Star is not null) task = _help;
         if (_ideasUntilTask == 0 && task != null && !VoiceoverManager.Instance.IsOnCooldown(task))
         {
             _ideasUntilTask = 2;

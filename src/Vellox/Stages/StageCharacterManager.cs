@@ -250,8 +250,8 @@ public sealed class StageCharacterManager
         bool IsFree(Vector3 position)
         {
             if (agent is null) return false;
-            var center = position + new Vector3(0, agent.Radius + GroundClearance, 0);
-            return !Physics.AnyInSphere(center, agent.Radius);
+            var bodyCenter = position + new Vector3(0, agent.Radius + GroundClearance, 0);
+            return !Physics.AnyInSphere(bodyCenter, agent.Radius);
         }
     }
 

@@ -305,8 +305,9 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private void StartCooldown(VoiceoverResource resource)
     {
-        bool isIndividual = resource is RandomVoiceover { DisableMode: DisableDurationMode.Individual };
-        var disabled = isIndividual ? ((RandomVoiceover)resource).Current : resource;
+        VoiceoverResource? disabled = resource;
+        if (resource is RandomVoiceover { DisableMode: DisableDurationMode.Individual } random)
+            disabled = random.Current;
         if (disabled is null) return;
         float duration = disabled.DisableDuration > 0 ? disabled.DisableDuration : resource.DisableDuration;
         if (duration <= 0 || IsOnCooldown(disabled)) return;

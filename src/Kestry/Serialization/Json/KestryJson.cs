@@ -80,8 +80,8 @@ public static class KestryJson
 
     private sealed class Reader(string json, string? fileName = null)
     {
-        // Whether any object was invalid so far; whether the last value was invalid.
-        private bool objectFailed, valueFailed;
+        private bool objectFailed;                          // true after the first invalid object
+        private bool valueFailed;                           // true if the last value was invalid
         private int level;
 
         public int Index { get; private set; }

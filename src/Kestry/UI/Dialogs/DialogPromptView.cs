@@ -90,8 +90,8 @@ public class DialogPromptView : KUIView
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
-        // When the player returns from a view that this dialog has opened, close the dialog as well.
         if (!_shouldCloseOnFocusGain || FlowManager.IsInstanceNull) return;
+        // When the player returns from a view that this dialog has opened, close the dialog as well.
         if (FlowManager.Instance.LastActiveViewKey != FromViewKey) CloseView();
     }
 

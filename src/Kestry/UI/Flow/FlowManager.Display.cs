@@ -90,8 +90,8 @@ public sealed partial class FlowManager
 
     private static void Close(View view, Dictionary<string, object?>? parameters)
     {
-        bool hasClosed = Call(view, () => view.CloseView(parameters));
-        if (!hasClosed && view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
+        bool hasFailed = !Call(view, () => view.CloseView(parameters));
+        if (hasFailed && view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
     }
 
     /// <summary>Returns how many of the views on the stack stay there when the action is performed.</summary>

@@ -210,8 +210,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     /// </summary>
     private ViewNode? FindLoadingView()
     {
-        bool isLoading = _transition is { LoadingScene.HasObjects: true };
-        return isLoading && _transition!.Action.View is { } target ? Views.GetValueOrDefault(target) : null;
+        if (_transition is not { LoadingScene.HasObjects: true, Action.View: { } target }) return null;
+        return Views.GetValueOrDefault(target);
     }
 
     protected override void Update()

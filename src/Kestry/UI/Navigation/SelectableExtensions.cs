@@ -30,13 +30,13 @@ public static class SelectableExtensions
     public static Selectable? FindNearestSelectable(
         this Selectable selectable, IEnumerable<Selectable?> others, SelectableDirection direction) =>
         direction switch
-    {
-        SelectableDirection.Up => selectable.FindSelectableOnUp(others),
-        SelectableDirection.Down => selectable.FindSelectableOnDown(others),
-        SelectableDirection.Left => selectable.FindSelectableOnLeft(others),
-        SelectableDirection.Right => selectable.FindSelectableOnRight(others),
-        _ => null
-    };
+        {
+            SelectableDirection.Up => selectable.FindSelectableOnUp(others),
+            SelectableDirection.Down => selectable.FindSelectableOnDown(others),
+            SelectableDirection.Left => selectable.FindSelectableOnLeft(others),
+            SelectableDirection.Right => selectable.FindSelectableOnRight(others),
+            _ => null
+        };
 
     /// <summary>Searches in all directions. If several controls are equally near, the first one is returned.</summary>
     public static Selectable? FindNearestSelectable(this Selectable selectable, IEnumerable<Selectable?> others) =>

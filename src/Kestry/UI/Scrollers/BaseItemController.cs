@@ -224,11 +224,11 @@ public class BaseItemController : SubjectObserver
         SceneObject itemObj, ItemContainer currentItemContainer, ScrollDataItem? dataItem)
     {
         if (dataItem == null || _scrollData == null) return;
-        // Hide the previous item, unless another container already shows it.
         if (currentItemContainer.ScrollDataItem is { ToBeDisplayed: { } shown } old && old != null)
         {
-            bool isReturned = shown != null && shown.Transform.Parent == old.Transform;
-            if (isReturned) _scrollData.SetComponentVisible(old, false);
+            // Hide the previous item, unless another container already shows it.
+            bool isInContainer = shown == null || shown.Transform.Parent != old.Transform;
+            if (!isInContainer) _scrollData.SetComponentVisible(old, false);
         }
         if (dataItem.ToBeDisplayed == null) return;
         dataItem.ToBeDisplayed.Transform.SetParent(itemObj.Transform);

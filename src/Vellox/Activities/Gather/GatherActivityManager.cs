@@ -357,7 +357,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         if (base.Close(exitPoint) is not { } result) return null;
         bool isTimed = _themeData.IsTimed;
         int timeGiven = isTimed ? (int)_themeData.TimeDuration : 0;
-        bool hasTimeLeft = isTimed && _completionDuration > 0;
+        bool isCompletedInTime = isTimed && _completionDuration > 0;
+        int timeLeft = isCompletedInTime ? Math.Max(0, timeGiven - (int)_completionDuration) : 0;
         EventTelemetry.CloseGatherActivity(
             "gather_" + _themeData.ItemKey.ToLowerInvariant(),
             result.Character,
@@ -365,7 +366,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
             result.ExitPoint,
             isTimed,
             timeGiven,
-            hasTimeLeft ? Math.Max(0, timeGiven - (int)_completionDuration) : 0,
+            timeLeft,
             isTimed ? _themeData.NumberOfSpawnedItems : _themeData.MinimumCollectedItems,
             CollectedCount,
             result.Reward,

@@ -22,9 +22,9 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     [Authored] private Listeners<KUIDragOut, PointerEvent> _onDraggedOut = new();
     [Authored] private Listeners<PointerEvent> _onPointerDown = new(), _onPointerUp = new(), _onBeginDrag = new(), _onDrag = new(), _onEndDrag = new();
 
-    // Several fingers can touch a tile at the same time. The keys are their pointer IDs.
-    private readonly HashSet<int> _heldOut = [];             // those that have taken the item out by holding the tile
-    // Those that scroll the tray.
+    // Several fingers can touch a tile at the same time. These are the pointer IDs of those that have taken the item
+    // out by holding the tile, and of those that scroll the tray.
+    private readonly HashSet<int> _heldOut = [];
     private readonly Dictionary<int, (PointerEvent Event, Vector2 Start)> _drags = [];
     private AutoTimer? _holdTimer;
     private PointerEvent? _holdPointerEventData;

@@ -55,7 +55,7 @@ public abstract class AnimatorStateEventHandler : Component
         if (Find(animator) is not { } invoker) return;
         if (Handles(OnStateEnter)) invoker.StateEntered += OnStateEntered;
         if (Handles(OnStateExit)) invoker.StateExited += OnStateExited;
-        // This flag has the same name as the method.
+        // The flag needs its full name, because a method has the same name.
         if (Handles(StateMachineBehaviourFlags.OnStateIK)) invoker.StateIK += OnStateIK;
         if (Handles(OnStateMove)) invoker.StateMoved += OnStateMoved;
         if (Handles(OnStateUpdate)) invoker.StateUpdated += OnStateUpdated;
