@@ -5,14 +5,14 @@ namespace Kestry.Vellox.Props;
 /// <summary>Finds out which prop a touch is meant for: a touch on a house must not reach the bush behind it.</summary>
 internal static class OcclusionChecks
 {
-    // Minimum distance in metres between the prop and a wall that occludes it.
-    private const float MinWallDistance = 0.4f;
-    // Metres in the stage that a finger on the screen covers; objects that are narrower than this, such as posts and
-    // railings, do not count as an obstacle.
+    // Metres
+    private const float MinWallDistance = 0.4f;             // between the prop and a wall that occludes it
+    private const float MinSceneryHeight = 0.1f;            // above the ground
+    /// <summary>How much of the stage a finger on the screen covers.</summary>
+    /// <remarks>Narrower objects, such as posts and railings, do not count as an obstacle.</remarks>
     private const float FingerRadius = 0.2f;
 
-    private const float MinSceneryHeight = 0.1f;             // metres above the ground
-    private const int FingerRays = 16;                       // that look for a model around the centre of a finger
+    private const int FingerRays = 16;                      // that look for a model around the centre of a finger
 
     private static readonly Vector2[] _fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
 

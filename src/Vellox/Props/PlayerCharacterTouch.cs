@@ -16,18 +16,18 @@ namespace Kestry.Vellox.Props;
 /// </remarks>
 public sealed class PlayerCharacterTouch : Prop
 {
-    /// <summary>In seconds. If the character walks away from under the finger, a longer touch leads it.</summary>
+    // Seconds
+    /// <summary>If the character walks away from under the finger, a longer touch leads it.</summary>
     private const float MaxTapSeconds = 0.6f;
-    /// <summary>Seconds without a touch until the character turns to the camera, and until it waves.</summary>
-    /// <remarks>Both happen before the camera moves closer.</remarks>
-    private const float TurnDelay = 1.5f, WaveDelay = 4;
-    // Seconds for which a sitting character looks at the camera.
-    private const float LookDuration = 4;
-    // In metres; a character that is closer to its destination no longer looks there.
-    private const float MinLookDistance = 0.8f;
-    private const float TurnSpeed = 400;                          // degrees per second
-    // Maximum distance in metres between the character's destination and the touched object.
-    private const float MaxTargetDistance = 2;
+    private const float TurnDelay = 1.5f;                   // without a touch, until the character turns to the camera
+    private const float WaveDelay = 4;                      // until it waves, which is before the camera moves closer
+    private const float LookDuration = 4;                   // for which a sitting character looks at the camera
+
+    // Metres
+    private const float MinLookDistance = 0.8f;             // to a destination at which the character still looks
+    private const float MaxTargetDistance = 2;              // between the destination and the touched object
+
+    private const float TurnSpeed = 400;                    // degrees per second
 
     [Authored] private AudioClip? _laugh = null;
     [Authored] private AnimatorParameter _hopParameter = new("HappyDanceTrigger");

@@ -7,15 +7,17 @@ namespace Kestry.Characters;
 /// <remarks>While this component is disabled, the character is an obstacle for others.</remarks>
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
+    // Metres
     private const float ArrivalDistance = 0.5f;
-    // In metres, measured from this character's destination. If another character is idle and nearer than
-    // MinDistanceToDestination, it steps aside, to a distance of StepAsideDistance.
+    private const float StopDistance = 0.1f;                // to the goal of a character that has arrived
+    /// <summary>
+    /// An idle character that is nearer than this to another one's destination steps aside, to the second distance.
+    /// </summary>
     private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;
-    // How long the character may overlap another one.
-    private const float MaxOverlapSeconds = 0.3f;
-    // Metres to the goal of a character that has arrived.
-    private const float StopDistance = 0.1f;
-    // Seconds. A held touch may lead the character on, so it has only arrived when it has stayed for this long.
+
+    // Seconds
+    private const float MaxOverlapSeconds = 0.3f;           // for which the character may overlap another one
+    /// <summary>A held touch may lead the character on, so it has only arrived when it has stayed this long.</summary>
     private const float MinRestSeconds = 0.5f;
 
     [Authored] private Navigator? _agent = null;

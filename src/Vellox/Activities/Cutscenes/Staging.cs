@@ -14,10 +14,11 @@ public sealed class Staging : Component
     /// <summary>Seconds until the characters turn to each other, and the duration of the turn.</summary>
     /// <remarks>They first wait until the player character stands.</remarks>
     private const float SecondsToTurn = 0.5f, TurnSeconds = 0.5f;
-    // In metres; the player character does not move if it is already this close to its position.
-    private const float PositionTolerance = 0.25f;
-    // Metres. The player character stands a little closer to the camera than another character, but behind an object,
-    // because it would hide it.
+    private const float PositionTolerance = 0.25f;          // metres; a character that is this close does not move
+    /// <summary>
+    /// Metres. The player character stands a little closer to the camera than another character, but behind an object,
+    /// because it would hide it.
+    /// </summary>
     private const float DepthBesideCharacter = -0.55f, DepthBesideObject = 0.2f;
     /// <summary>
     /// How far the characters turn towards the camera when they look at each other: the tangent of the angle. 0.8 means

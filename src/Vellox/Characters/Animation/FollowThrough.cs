@@ -8,15 +8,17 @@ namespace Kestry.Vellox.Characters;
 /// </summary>
 public sealed class FollowThrough : Component
 {
-    private const float MaxDelta = 1 / 20f;                 // seconds; the springs become unstable in longer frames
-    // In metres; a body that moves farther in one frame has been placed elsewhere.
-    private const float MaxJump = 0.5f;
-    // After a walk, until the animation has moved all hooves to where they are while the character stands.
+    // Seconds
+    private const float MaxDelta = 1 / 20f;                 // the springs become unstable in longer frames
+    /// <summary>After a walk, until the animation has moved all hooves to where they are while standing.</summary>
     private const float SecondsToStand = 0.25f;
-    // Size of the area around the screen in which characters still move, as a fraction of the screen.
+
+    // Metres
+    private const float MaxJump = 0.5f;                     // a body that moves farther in a frame was placed there
+    private const float MaxDip = 0.05f;                     // by which the hips sink when the legs are spread
+
+    /// <summary>Size of the area around the screen in which characters still move, as a fraction of it.</summary>
     private const float ViewMargin = 0.3f;
-    // Metres by which the hips can sink, so that spread legs reach the ground.
-    private const float MaxDip = 0.05f;
 
     private static readonly AnimatorParameter walkParameter = new("RunSpeed");
     // The hooves slide in these animations, or don't stand on the ground.
@@ -143,8 +145,8 @@ public sealed class FollowThrough : Component
     /// <param name="end">A point on the bone that swings, relative to the bone.</param>
     private sealed class LooseBone(Transform bone, Vector3 end)
     {
-        // Radians per second; damping ratio, 1 for a spring that does not swing at all.
-        private const float Frequency = 15, Damping = 0.28f;
+        private const float Frequency = 15;                 // radians per second
+        private const float Damping = 0.28f;                // 1 for a spring that does not swing at all
         private const float MaxAngle = 38;                  // degrees
 
         private AnimatedRotation rotation;
@@ -178,17 +180,19 @@ public sealed class FollowThrough : Component
     /// </summary>
     private sealed class Leg(Transform thigh, Transform shin, float shinLength, int pair)
     {
-        // In metres; an animated hoof below this height stands on the ground.
-        private const float SoleHeight = 0.015f;
-        private const float MaxOffset = 0.12f;              // metres between the hoof and its animated position
-        // Metres between a standing hoof and its animated position at which the hoof makes a step of its own: while the
-        // character walks, turns, or stands still.
+        // Metres
+        private const float SoleHeight = 0.015f;            // an animated hoof below this height stands on the ground
+        private const float MaxOffset = 0.12f;              // between the hoof and its animated position
+        /// <summary>
+        /// Distance between a standing hoof and its animated position at which the hoof makes a step of its own: while
+        /// the character walks, turns, or stands still.
+        /// </summary>
         private const float MaxStride = 0.09f, MaxTwist = 0.05f, MaxRest = 0.025f;
-        private const float MinStepTime = 0.08f, MaxStepTime = 0.16f, StepHeight = 0.05f;       // seconds, metres
-        // Progress of a step at which the other pair of legs can begin with the next one.
-        private const float StepOverlap = 0.6f;
-        // Metres that the body moves while a hoof is on the ground, the same in every gait.
-        private const float StrideLength = 0.33f;
+        private const float StepHeight = 0.05f;
+        private const float StrideLength = 0.33f;           // that the body moves while a hoof is on the ground
+
+        private const float MinStepTime = 0.08f, MaxStepTime = 0.16f; // seconds
+        private const float StepOverlap = 0.6f;             // progress of a step at which the other pair can begin
 
         private AnimatedRotation thighRotation, shinRotation;
         // From the animated position of the hoof to the real one, and the animated position in the last frame.

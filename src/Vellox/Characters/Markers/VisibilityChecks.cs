@@ -3,16 +3,14 @@ namespace Kestry.Vellox.Markers;
 /// <summary>Checks whether the player can see an object, or whether a house, a stall or a character hides it.</summary>
 internal static class VisibilityChecks
 {
-    /// <summary>
-    /// Approximate distance in metres from the camera to the player character, and from the ground to the point at
-    /// which the camera looks.
-    /// </summary>
-    private const float CameraDistance = 13, TargetHeight = 1;
-    // In metres; maximum distance between a position and the ground found for it.
-    private const float MaxHorizontalOffset = 0.5f, MaxVerticalOffset = 2.5f;
+    // Metres
+    private const float CameraDistance = 13;                // about as far as the camera is from the player character
+    private const float TargetHeight = 1;                   // from the ground to the point at which the camera looks
+    private const float MaxHorizontalOffset = 0.5f;         // between a position and the ground found for it
+    private const float MaxVerticalOffset = 2.5f;
+
     private const int Corners = 4;
-    // In degrees; the usual cameras of the stages have a wider field of view.
-    private const float MaxCloseUpFieldOfView = 25;
+    private const float MaxCloseUpFieldOfView = 25;         // degrees; the usual cameras of the stages see more
 
     /// <summary>The layer of high objects such as houses.</summary>
     /// <remarks>They become transparent when they hide the player character.</remarks>

@@ -11,12 +11,13 @@ namespace Kestry.Vellox.Trotlings;
 /// </remarks>
 public sealed class Attention : Component
 {
-    private const float NoticeDistance = 4.5f, LoseDistance = 5.5f;     // metres
-    // Degrees from straight ahead; an NPC does not turn its head to targets beyond this angle.
-    private const float MaxAngle = 126;
+    // Metres
+    private const float NoticeDistance = 4.5f, LoseDistance = 5.5f;
+    private const float FaceDistance = 0.5f;                // from the middle of a character to its face
+    private const float BrokenObjectHeight = 0.4f;          // from the ground to the middle of a broken object
+
+    private const float MaxAngle = 126;                     // degrees by which an NPC can turn its head
     private const float SadLookTime = 2.2f;                 // seconds until a sad NPC looks at something else
-    private const float FaceDistance = 0.5f;                // metres from the middle of a character to its face
-    private const float BrokenObjectHeight = 0.4f;          // metres from the ground to the middle of a broken object
 
     private static readonly AnimatorParameter _isSadParameter = new("IsSad");
 

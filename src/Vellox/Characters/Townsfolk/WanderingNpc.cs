@@ -13,23 +13,25 @@ namespace Kestry.Vellox.Trotlings;
 /// </remarks>
 public sealed class WanderingNpc : Component
 {
+    // Metres
     /// <summary>Distance in metres between the centres of two characters that face each other.</summary>
     internal const float FaceToFace = 1.7f;
-    private const float MinDistance = 1.55f;                // metres; any closer, and the muzzles would overlap
-    // In metres: maximum distance of the NPC from its home position, and maximum length of a path including detours.
-    private const float HomeRadius = 9, MaxPathLength = 14;
-    // Seconds for which the NPC waits for the player character, and for other characters in its way.
-    private const float MaxAttentionTime = 5, MaxWaitTime = 4;
-    private const float StepAsideInterval = 1;              // seconds between two attempts to step aside
-    // In metres; for such a short distance, an NPC steps sideways or backwards instead of turning around twice.
-    private const float MaxSidestep = 0.6f;
-    // Seconds that the NPC stays at a position where it has no space.
-    private const float MaxCrampedTime = 0.6f;
-    private const float ChatDistance = 2;                   // metres
-    // Metres to the side and ahead of a walking player character, in which an NPC blocks the path.
-    private const float PersonalSpace = 0.8f, LookAheadDistance = 3;
-    // Metres that NPCs keep free around the player character, and in front of the camera.
-    private const float PlayerClearance = 1.5f, ViewClearance = 3.5f;
+    private const float MinDistance = 1.55f;                // any closer, and the muzzles would overlap
+    private const float HomeRadius = 9;                     // maximum distance from the initial position
+    private const float MaxPathLength = 14;                 // including detours
+    private const float MaxSidestep = 0.6f;                 // for which an NPC does not turn around first
+    private const float ChatDistance = 2;
+    private const float PersonalSpace = 0.8f;               // to the side of a walking player character
+    private const float LookAheadDistance = 3;              // ahead of a walking player character
+    private const float PlayerClearance = 1.5f;             // that NPCs keep free around the player character
+    private const float ViewClearance = 3.5f;               // that NPCs keep free in front of the camera
+
+    // Seconds
+    private const float MaxAttentionTime = 5;               // for which the NPC waits for the player character
+    private const float MaxWaitTime = 4;                    // for which it waits for other characters in its way
+    private const float MaxCrampedTime = 0.6f;              // at a position where the NPC has no space
+    private const float StepAsideInterval = 1;              // between two attempts to step aside
+
     private const float TurnSpeed = 160;                    // degrees per second
 
     private static readonly float[] sideAngles = [-90, 90];     // degrees

@@ -11,31 +11,26 @@ namespace Kestry.Characters;
 /// </remarks>
 public sealed class CameraTouchHandler : Component, ITouchHandler
 {
-    /// <summary>
-    /// If the navigation mesh is within this many metres of a touched point, the character walks directly there.
-    /// </summary>
+    // Metres
+    /// <summary>If the navigation mesh is this close to a touched point, the character walks directly there.</summary>
     private const float MaxMeshDistance = 0.25f;
     /// <summary>If the player touches a barrel or a house, the character walks to the ground in front of it.</summary>
-    /// <remarks>
-    /// The search for this ground starts at the touched object and continues towards the camera. Both values are in
-    /// metres.
-    /// </remarks>
+    /// <remarks>The search for this ground starts at the touched object and continues towards the camera.</remarks>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
     /// <summary>
     /// If the player holds a touch where the character cannot walk, the character first continues on its current path.
-    /// When less than this many metres are left, it gets a new destination near the touched point.
+    /// When less than this distance is left, it gets a new destination near the touched point.
     /// </summary>
     private const float MinRemainingDistance = 1;
-    /// <summary>
-    /// A touch on the sky sends the character towards a point that is this many metres away from the camera.
-    /// </summary>
-    private const float SkyDistance = 40;
+    private const float SkyDistance = 40;                   // from the camera to the goal of a touch on the sky
+
+    // Seconds
+    /// <summary>The character stops at the end of a longer touch. Otherwise, it walks all the way to it.</summary>
+    private const float MinDurationToStop = 0.7f;
+    private const float MaxLandingTime = 0.15f;             // between the first and the last finger of a hand
+
     /// <summary>A finger that has moved this far leads the character. As a fraction of the screen height.</summary>
     private const float MinLeadDistance = 0.06f;
-    // In seconds; the character stops at the end of a longer touch, and otherwise walks all the way to it.
-    private const float MinDurationToStop = 0.7f;
-    // Seconds between the first and the last finger of a hand that touches the screen.
-    private const float MaxLandingTime = 0.15f;
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;

@@ -11,9 +11,9 @@ namespace Kestry.Characters;
 /// </remarks>
 public sealed class ExitGate : Component
 {
-    // Metres around the ground in the exit; small children don't hit it exactly.
-    private const float Margin = 0.3f;
-    private const float GroundTolerance = 0.05f;            // metres; uneven ground may be slightly below the gate
+    // Metres
+    private const float Margin = 0.3f;                      // around the exit, because small children often miss it
+    private const float GroundTolerance = 0.05f;            // uneven ground may be slightly below the gate
 
     private static readonly List<ExitGate> s_all = [];
 

@@ -7,21 +7,19 @@ namespace Kestry.Vellox.Props;
 // This file determines where the prop can be placed.
 public partial class EditModeProp
 {
-    // Metres around the lowest point of the prop, where something has to support it.
-    private const float SupportRadius = 0.06f;
-    /// <summary>Maximum fraction of an automatically placed prop that may be hidden behind other props.</summary>
-    private const float MaxHiddenFraction = 0.3f;
-    /// <summary>
-    /// Maximum distance in metres by which a prop moves aside if it was released where it doesn't fit.
-    /// </summary>
+    // Metres
+    private const float SupportRadius = 0.06f;              // around the lowest point, which needs support
+    /// <summary>How far a prop moves aside, at most, if it was released where it doesn't fit.</summary>
     /// <remarks>A prop that comes from a tray or is held against a wall may move further.</remarks>
     private const float MaxStepAside = 0.6f;
-    // Half the width of a finger, as a fraction of the screen height.
-    private const float FingerRadius = 0.03f;
-    // Scales the distances between the spots for a search nearby.
-    private const float FineSearchScale = 0.2f;
-    // The room is 12 metres wide.
-    private const int SpotsPerMetre = 3, SpotsPerRoomWidth = 12 * SpotsPerMetre;
+
+    // Fractions
+    /// <summary>How much of an automatically placed prop may be hidden behind other props.</summary>
+    private const float MaxHiddenFraction = 0.3f;
+    private const float FingerRadius = 0.03f;               // of the screen height
+    private const float FineSearchScale = 0.2f;             // of the usual distance between spots, to search nearby
+
+    private const int SpotsPerMetre = 3, SpotsPerRoomWidth = 12 * SpotsPerMetre; // the room is 12 metres wide
 
     private static readonly Vector2[] spots =
     [

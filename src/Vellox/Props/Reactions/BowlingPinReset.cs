@@ -11,12 +11,16 @@ namespace Kestry.Vellox.Props;
 /// </remarks>
 public sealed class BowlingPinReset : Component
 {
-    // In seconds; the bowling pins hop one after the other, at intervals of HopInterval.
-    private const float ResetDelay = 12, HopDuration = 0.6f, HopInterval = 0.12f;
+    // Seconds
+    private const float ResetDelay = 12, HopDuration = 0.6f;
+    private const float HopInterval = 0.12f;                // between the hops of two pins
+
+    // Metres
+    private const float HopHeight = 0.5f, MinCharacterDistance = 1.2f;
+    private const float MinDisplacement = 0.05f;
+    private const float MaxDisplacement = 0.6f;             // an upright pin farther away was carried there
+
     private const float MinUprightY = 0.9f;
-    // In metres; an upright pin that is displaced by more than MaxDisplacement was carried there by the player, and is
-    // not moved back.
-    private const float HopHeight = 0.5f, MinCharacterDistance = 1.2f, MinDisplacement = 0.05f, MaxDisplacement = 0.6f;
 
     private static readonly List<BowlingPinReset> s_pins = [];
     private static float s_restTime;

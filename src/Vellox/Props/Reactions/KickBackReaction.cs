@@ -10,9 +10,8 @@ namespace Kestry.Vellox.Props;
 /// <summary>A ball with this component is kicked back to the player character when it hits an NPC.</summary>
 public sealed class KickBackReaction : Component
 {
-    private const float KickInterval = 1.5f;                       // seconds until the ball can be kicked again
-    // In metres; the NPC does not kick the ball to a player character that is further away.
-    private const float MaxDistance = 12;
+    private const float KickInterval = 1.5f;                // seconds until the ball can be kicked again
+    private const float MaxDistance = 12;                   // metres between the NPC and the player character
 
     [Authored] private AudioClip? _kick = null;
     [Authored] private AnimatorParameter _kickParameter = new("HappyDanceTrigger");

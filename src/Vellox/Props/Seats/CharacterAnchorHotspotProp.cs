@@ -44,16 +44,17 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 {
     /// <summary>The layer of sitting characters. Draggable props ignore it.</summary>
     private const string AnchoredLayer = "TransparentFX";
-    private const float DefaultDuration = 0.5f, MaxSeatDistance = 1.5f, MarkerDelay = 1;
-    // Metres from the end of its path at which a character hops onto the seat.
-    private const float HopDistance = 0.3f;
-    // Metres above the straight line to the seat.
-    private const float HopHeight = 0.25f;
+    private const float DefaultDuration = 0.5f, MarkerDelay = 1; // seconds
+
+    // Metres
+    private const float MaxSeatDistance = 1.5f;
+    private const float HopDistance = 0.3f;                 // from the end of the path, where the hop begins
+    private const float HopHeight = 0.25f;                  // above the straight line to the seat
+
+    private const float PathSpeed = 2;                      // metres per second between the ground and a seat
     // The character turns in this fraction of the hop, so that its head does not pass through the backrest or a
     // neighbour.
     private const float TurnFraction = 0.75f;
-    // Metres per second on the path between the ground and a seat.
-    private const float PathSpeed = 2;
 
     [Authored] private List<Transform> _characterAnchors = [];
     /// <summary>The paths to the seats, in the order of <see cref="_characterAnchors"/>.</summary>
@@ -255,8 +256,10 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
             position += startVelocity * (duration * time * left * left);
             if (ground is null) position.Y += HopHeight * 16 * time * time * left * left;
             slot.Velocity = Clock.Delta > 0 && time < 1 ? (position - body.Position) / Clock.Delta : default;
-            float turn = ground is null ? Smooth(Math.Min(1, time / TurnFraction)) : 0;
-            body.Place(position, turn > 0 ? Quaternion.Slerp(startRotation, slot.Anchor.Rotation, turn) : startRotation);
+            var rotation = startRotation;
+            float turn = Smooth(Math.Min(1, time / TurnFraction));
+            if (ground is null) rotation = Quaternion.Slerp(startRotation, slot.Anchor.Rotation, turn);
+            body.Place(position, rotation);
         }).Ease(Ease.Linear).Target(body).Late();           // late, because a seat may be moved by its animation
 
         static float Smooth(float time) => time * time * (3 - 2 * time);

@@ -18,10 +18,11 @@ public sealed class QuitConfirmation : IConfirmationDialog
     /// </summary>
     internal const string QuitsGame = "QUITS_GAME";
 
-    // In seconds; a click on the close button that follows the last one sooner is ignored, because small children often
-    // click twice.
+    // Seconds
+    /// <summary>A click on the close button that follows the last one sooner is ignored.</summary>
+    /// <remarks>Small children often click twice.</remarks>
     private const double SeriesTime = 1;
-    // Seconds until the question has to be open; otherwise, the game quits, because something may hang.
+    /// <summary>If the question takes longer to open, the game quits, because something may hang.</summary>
     private const float MaxDelay = 2;
 
     private static double s_lastClick = double.NegativeInfinity;
