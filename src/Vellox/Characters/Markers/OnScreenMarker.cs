@@ -18,7 +18,9 @@ public class OnScreenMarker : Marker
     {
         if (MarkerTarget == null) return;
         var goal = FindPosition(MarkerTarget);
-        Transform.Position = _lerpPosition && MarkerActive ? Vector3.Lerp(Transform.Position, goal, Math.Clamp(Clock.Delta * MoveSpeed, 0, 1)) : goal;
+        if (_lerpPosition && MarkerActive)
+            goal = Vector3.Lerp(Transform.Position, goal, Math.Clamp(Clock.Delta * MoveSpeed, 0, 1));
+        Transform.Position = goal;
         if (_isFixated) Transform.Rotation = Quaternion.Identity;
     }
 
@@ -53,9 +55,10 @@ public class OnScreenMarker : Marker
         if (CoreServices.Get<IUIService>() is not UI.UIService service) return position;
         var besideMarkers = position;
         foreach (var occupied in service.OccupiedSpaces) position = MoveOut(position, halfSize, occupied);
+        if (position == besideMarkers) return position;
         // This marker may have moved away from the controls and onto a marker at the edge of the screen.
         // Then it moves once more, along the other axis.
-        return position == besideMarkers ? position : AvoidOffScreenMarkers(position, halfSize, isVertical: position.Y == besideMarkers.Y);
+        return AvoidOffScreenMarkers(position, halfSize, isVertical: position.Y == besideMarkers.Y);
     }
 
     private static Vector2 AvoidOffScreenMarkers(Vector2 position, Vector2 halfSize, bool? isVertical = null)
@@ -68,10 +71,13 @@ public class OnScreenMarker : Marker
     private static Vector2 MoveOut(Vector2 position, Vector2 halfSize, Rect occupied, bool? isVertical = null)
     {
         if (!occupied.Overlaps(Rect.Between(position - halfSize, position + halfSize))) return position;
-        var edge = new Vector2(occupied.Center.X > 0 ? occupied.Min.X - halfSize.X : occupied.Max.X + halfSize.X, occupied.Center.Y > 0 ? occupied.Min.Y - halfSize.Y : occupied.Max.Y + halfSize.Y);
+        var edge = new Vector2(
+            occupied.Center.X > 0 ? occupied.Min.X - halfSize.X : occupied.Max.X + halfSize.X,
+            occupied.Center.Y > 0 ? occupied.Min.Y - halfSize.Y : occupied.Max.Y + halfSize.Y);
         // Move vertically only if that is shorter by more than 1 unit.
         // Without this margin, the marker would jump back and forth in a corner of the screen, where both distances are
         // almost equal.
-        return isVertical ?? Math.Abs(edge.Y - position.Y) < Math.Abs(edge.X - position.X) - 1 ? position with { Y = edge.Y } : position with { X = edge.X };
+        bool movesVertically = isVertical ?? Math.Abs(edge.Y - position.Y) < Math.Abs(edge.X - position.X) - 1;
+        return movesVertically ? position with { Y = edge.Y } : position with { X = edge.X };
     }
 }

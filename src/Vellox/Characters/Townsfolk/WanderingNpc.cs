@@ -78,7 +78,7 @@ public sealed class WanderingNpc : Component
         if (_agent == null || promenade == null) return;
         var player = CharacterUtilities.ActiveNavigator?.Agent;
         timeSinceStepAside += Clock.Delta;
-        if (player != null && !isSteppingAside && (IsBlockingPathOf(player, out var target) || IsBlockingViewOf(player, out target) || IsHoldingUp(player, out target))) StepAside(target);
+        if (!isSteppingAside && HasToMakeWayFor(player, out var target)) StepAside(target);
         else if (!isSteppingAside && NpcExclusionZone.At(_agent.Destination) is { } zone) LeaveZone(zone);
         else if (_agent.HasPath) Walk(player);
         else if (IsCramped(player, out target)) StepAside(target);
@@ -97,25 +97,35 @@ public sealed class WanderingNpc : Component
         _agent!.IsStopped = isAttending;
         if (isAttending) TurnTo(player!.Transform.Position);
         blockedTime = isAttending || _agent.Velocity.LengthSquared() > 0.01f ? 0 : blockedTime + Clock.Delta;
-        if (blockedTime > MaxWaitTime || isAttending && !HasSpace || IsEnteringExclusionZone() || !isSteppingAside && player != null && IsWalkingInto(player)) _agent.ClearPath();
+        if (blockedTime > MaxWaitTime || isAttending && !HasSpace || IsEnteringExclusionZone() || IsWalkingInto(player))
+            _agent.ClearPath();
     }
 
     /// <summary>
     /// Returns whether the NPC is about to enter a zone. Its path led through no zone, but one may have been enabled
     /// since the NPC started to walk.
     /// </summary>
-    private bool IsEnteringExclusionZone() =>
-        NpcExclusionZone.At(Transform.Position) is null && NpcExclusionZone.At(Transform.Position + _agent!.Velocity.Normalized() * PersonalSpace) is not null;
+    private bool IsEnteringExclusionZone()
+    {
+        if (NpcExclusionZone.At(Transform.Position) is not null) return false;
+        return NpcExclusionZone.At(Transform.Position + _agent!.Velocity.Normalized() * PersonalSpace) is not null;
+    }
 
-    /// <summary>Returns whether the NPC is about to walk into the player character.</summary>
+    /// <summary>
+    /// Returns whether the NPC is about to walk into the player character. False while it steps aside for this
+    /// character.
+    /// </summary>
     /// <remarks>
     /// Checks the destination as well as the velocity. An NPC first walks in the direction that it faces, even if its
     /// path leads elsewhere.
     /// </remarks>
-    private bool IsWalkingInto(Navigator player)
+    private bool IsWalkingInto(Navigator? player)
     {
+        if (isSteppingAside || player == null) return false;
         var offset = (player.Transform.Position - Transform.Position) with { Y = 0 };
-        return offset.Length() < PlayerClearance && Vector3.Dot(offset, _agent!.Velocity) > 0 && Vector3.Dot(offset, _agent.Destination - Transform.Position) > 0;
+        if (offset.Length() >= PlayerClearance) return false;
+        var toDestination = _agent!.Destination - Transform.Position;
+        return Vector3.Dot(offset, _agent.Velocity) > 0 && Vector3.Dot(offset, toDestination) > 0;
     }
 
     /// <summary>
@@ -144,15 +154,22 @@ public sealed class WanderingNpc : Component
         for (int tries = 0; tries < 4 && destinations.Count > 0; tries++)
         {
             int index = Dice.Range(0, destinations.Count);
-            if (_agent!.ComputePath(destinations[index], path) && path.Status == PathStatus.Complete && Length(path) < MaxPathLength && !NpcExclusionZone.IsCrossedBy(path))
+            if (FindPath(destinations[index]))
             {
                 blockedTime = 0;
-                _agent.Speed = _strollSpeed;
+                _agent!.Speed = _strollSpeed;
                 _agent.SetPath(path);
                 return;
             }
             destinations.RemoveAt(index);
         }
+    }
+
+    /// <summary>Computes the path to a position. Returns false if the NPC can't walk there.</summary>
+    private bool FindPath(Vector3 position)
+    {
+        if (!_agent!.ComputePath(position, path) || path.Status != PathStatus.Complete) return false;
+        return Length(path) < MaxPathLength && !NpcExclusionZone.IsCrossedBy(path);
     }
 
     /// <summary>
@@ -166,15 +183,22 @@ public sealed class WanderingNpc : Component
         for (int i = 0; i < spots.Count; i++)
         {
             var position = spots[i].Position;
-            if (Vector3.Distance(position, home) < HomeRadius && Vector3.Distance(position, Transform.Position) > 2 && IsFree(position) && _agent!.HasSpaceAt(position, NearestSight(position) ?? home)) destinations.Add(position);
+            if (!IsNearHome(position) || Vector3.Distance(position, Transform.Position) <= 2) continue;
+            if (IsFree(position) && _agent!.HasSpaceAt(position, NearestSight(position) ?? home))
+                destinations.Add(position);
         }
         foreach (var other in all)
         {
-            var offset = Transform.Position - other.Transform.Position;
-            if (offset.Length() > ChatDistance && other.partner is null && !other._agent!.HasPath && Vector3.Distance(other.Transform.Position, home) < HomeRadius
-                && _agent!.FindSpaceAround(other.Transform.Position, offset.WithY(0).Normalized() * FaceToFace, out var position)) destinations.Add(position);
+            var center = other.Transform.Position;
+            var offset = Transform.Position - center;
+            if (offset.Length() <= ChatDistance || other.partner is not null || other._agent!.HasPath) continue;
+            if (!IsNearHome(center)) continue;
+            if (_agent!.FindSpaceAround(center, offset.WithY(0).Normalized() * FaceToFace, out var position))
+                destinations.Add(position);
         }
     }
+
+    private bool IsNearHome(Vector3 position) => Vector3.Distance(position, home) < HomeRadius;
 
     private static float Length(NavigationPath path)
     {
@@ -186,7 +210,11 @@ public sealed class WanderingNpc : Component
     private bool IsFree(Vector3 position)
     {
         foreach (var other in all)
-            if (other != this && (Vector3.Distance(other.Transform.Position, position) < FaceToFace || Vector3.Distance(other._agent!.Destination, position) < FaceToFace)) return false;
+        {
+            if (other == this) continue;
+            if (Vector3.Distance(other.Transform.Position, position) < FaceToFace) return false;
+            if (Vector3.Distance(other._agent!.Destination, position) < FaceToFace) return false;
+        }
         return true;
     }
 
@@ -200,7 +228,8 @@ public sealed class WanderingNpc : Component
         var middle = zone.Transform.Position;
         var offset = (Transform.Position - middle).WithY(0).Normalized();
         if (offset == Vector3.Zero) offset = Vector3.UnitX;
-        StepAside(middle + Vector3.Transform(offset, Maths.Rotation(Dice.Range(-70f, 70), Vector3.UnitY)) * (zone.Radius + PersonalSpace));
+        var rotation = Maths.Rotation(Dice.Range(-70f, 70), Vector3.UnitY);
+        StepAside(middle + Vector3.Transform(offset, rotation) * (zone.Radius + PersonalSpace));
     }
 
     private bool HasSpace => _agent!.HasSpaceAt(Transform.Position, Transform.Position + Transform.Forward);
@@ -223,12 +252,19 @@ public sealed class WanderingNpc : Component
         crampedTime = HasSpace ? 0 : crampedTime + Clock.Delta;
         if (crampedTime < MaxCrampedTime) return false;
         crampedTime = 0;
-        bool hasFound = player != null && (Transform.Position - DestinationOf(player)).WithY(0) is var offset && offset.Length() < MinDistance
-            ? _agent!.FindSpaceAround(DestinationOf(player), offset.Normalized() * FaceToFace, out target)
-            : _agent!.FindSpaceNearby(out target);
+        bool hasFound = FindSpace(player, out target);
         if (hasFound || player != null && IsVisitedBy(player)) return hasFound;
         target = home;                                      // the NPC is in a narrow corner
         return true;
+    }
+
+    private bool FindSpace(Navigator? player, out Vector3 position)
+    {
+        if (player == null) return _agent!.FindSpaceNearby(out position);
+        var offset = (Transform.Position - DestinationOf(player)).WithY(0);
+        return offset.Length() < MinDistance
+            ? _agent!.FindSpaceAround(DestinationOf(player), offset.Normalized() * FaceToFace, out position)
+            : _agent!.FindSpaceNearby(out position);
     }
 
     // ---- Standing ----
@@ -287,7 +323,9 @@ public sealed class WanderingNpc : Component
     {
         foreach (var other in all)
         {
-            if (other == this || other.partner is not null || other._agent!.HasPath || Vector3.Distance(other.Transform.Position, Transform.Position) is < MinDistance or > ChatDistance) continue;
+            if (other == this || other.partner is not null || other._agent!.HasPath) continue;
+            float distance = Vector3.Distance(other.Transform.Position, Transform.Position);
+            if (distance is < MinDistance or > ChatDistance) continue;
             (partner, other.partner) = (other, this);
             // Both NPCs stay for at least 8 seconds.
             timeToNextWalk = Math.Max(timeToNextWalk, 8);
@@ -365,6 +403,16 @@ public sealed class WanderingNpc : Component
         return attentionTime < MaxAttentionTime;
     }
 
+    /// <param name="target">The position to which the NPC should step aside.</param>
+    private bool HasToMakeWayFor(Navigator? player, out Vector3 target)
+    {
+        target = default;
+        if (player == null) return false;
+        return IsBlockingPathOf(player, out target)
+            || IsBlockingViewOf(player, out target)
+            || IsHoldingUp(player, out target);
+    }
+
     private bool IsBlockingPathOf(Navigator player, out Vector3 target)
     {
         target = default;
@@ -388,8 +436,10 @@ public sealed class WanderingNpc : Component
     private bool IsBlockingViewOf(Navigator player, out Vector3 target)
     {
         var offset = Transform.Position - player.Transform.Position;
-        target = player.Transform.Position + new Vector3(offset.X < 0 ? -PlayerClearance : PlayerClearance, 0, offset.Z / 2);
-        return timeSinceStepAside > MaxWaitTime && !_agent!.HasPath && offset.Z is < -0.1f and > -ViewClearance && Math.Abs(offset.X) < PersonalSpace;
+        float side = offset.X < 0 ? -PlayerClearance : PlayerClearance;
+        target = player.Transform.Position + new Vector3(side, 0, offset.Z / 2);
+        if (timeSinceStepAside <= MaxWaitTime || _agent!.HasPath) return false;
+        return offset.Z is < -0.1f and > -ViewClearance && Math.Abs(offset.X) < PersonalSpace;
     }
 
     /// <summary>Returns whether the NPC is in the way of the player character.</summary>
@@ -407,7 +457,8 @@ public sealed class WanderingNpc : Component
         var offset = (Transform.Position - player.Transform.Position) with { Y = 0 };
         if (attentionTime < MaxAttentionTime || timeSinceStepAside < StepAsideInterval || offset.Length() > MinDistance)
             return false;
-        target = player.Transform.Position + Vector3.Transform(offset.Normalized(), Maths.Rotation(Dice.Pick(sideAngles), Vector3.UnitY)) * FaceToFace;
+        var rotation = Maths.Rotation(Dice.Pick(sideAngles), Vector3.UnitY);
+        target = player.Transform.Position + Vector3.Transform(offset.Normalized(), rotation) * FaceToFace;
         return true;
     }
 
@@ -441,7 +492,9 @@ public sealed class WanderingNpc : Component
         EndChat();
         isSteppingAside = true;
         _agent!.IsStopped = false;
-        bool isSidestep = _agent.Velocity == Vector3.Zero && Vector3.Distance(Transform.Position, target) < MaxSidestep && _agent.HasSpaceAt(target, target + Transform.Forward);
+        bool isStanding = _agent.Velocity == Vector3.Zero;
+        bool isNear = Vector3.Distance(Transform.Position, target) < MaxSidestep;
+        bool isSidestep = isStanding && isNear && _agent.HasSpaceAt(target, target + Transform.Forward);
         _agent.UpdateRotation = !isSidestep;
         _agent.Speed = isSidestep ? _strollSpeed : _hurrySpeed;
         _agent.Destination = target;

@@ -39,14 +39,20 @@ public sealed class AutoplayPointer
     /// <summary>Returns false if there is no path to the goal.</summary>
     public bool Find(Vector3 goal)
     {
-        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is not { ActiveInHierarchy: true } character || character.Get<Navigator>() is not { } navigator || Camera.Main is not { } camera) return false;
+        var character = CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject;
+        if (character is not { ActiveInHierarchy: true } || Camera.Main is not { } camera) return false;
+        if (character.Get<Navigator>() is not { } navigator) return false;
+        var start = character.Transform.Position;
+        IReadOnlyList<Vector3> corners = [];
+        if (navigator.ComputePath(goal, path)) corners = path.Corners;
         // No path can be computed for a sitting character. Use a straight line to the goal instead, because any touch
         // makes the character get up.
-        IReadOnlyList<Vector3> corners = navigator.ComputePath(goal, path) ? path.Corners : character.Get<ICharacterNavigator>() is { IsOnAnchor: true } ? [character.Transform.Position, goal] : [];
+        else if (character.Get<ICharacterNavigator>() is { IsOnAnchor: true }) corners = [start, goal];
         if (corners.Count == 0) return false;
         RemainingDistance = 0;
         for (int i = 1; i < corners.Count; i++) RemainingDistance += Vector3.Distance(corners[i - 1], corners[i]);
-        foreach (var position in PointsOnPath(corners).Concat(PointsAround(character.Transform.Position, PointAlong(corners, DetourDistance))).Append(PointAlong(corners, NearDistance)))
+        var detours = PointsAround(start, PointAlong(corners, DetourDistance));
+        foreach (var position in PointsOnPath(corners).Concat(detours).Append(PointAlong(corners, NearDistance)))
         {
             ScreenPoint = camera.WorldToScreen(position).XY();
             if (IsGroundTouchable(camera, position, ScreenPoint)) break;
@@ -57,8 +63,12 @@ public sealed class AutoplayPointer
     private static IEnumerable<Vector3> PointsOnPath(IReadOnlyList<Vector3> corners)
     {
         foreach (float distance in pathDistances) yield return PointAlong(corners, distance);
-        for (int i = 0; i < DirectionCount; i++) yield return corners[^1] + Vector3.Transform(Vector3.UnitZ * ArrivalDistance, Maths.Rotation(360f / DirectionCount * i, Vector3.UnitY));
+        for (int i = 0; i < DirectionCount; i++)
+            yield return corners[^1] + OffsetAt(360f / DirectionCount * i, ArrivalDistance);
     }
+
+    private static Vector3 OffsetAt(float degrees, float distance) =>
+        Vector3.Transform(Vector3.UnitZ * distance, Maths.Rotation(degrees, Vector3.UnitY));
 
     /// <summary>
     /// Returns points around the character that autoplay can touch instead of the path, if a tree, for example, hides
@@ -68,10 +78,15 @@ public sealed class AutoplayPointer
     /// The points nearest to the target are first.
     /// All points bring the character closer to the target, so that it does not walk back and forth forever.
     /// </remarks>
-    private static IEnumerable<Vector3> PointsAround(Vector3 character, Vector3 target) =>
-        Enumerable.Range(0, DirectionCount * 2).Select(i => character + Vector3.Transform(Vector3.UnitZ * DetourDistance / 2, Maths.Rotation(180f / DirectionCount * i, Vector3.UnitY)))
-            .Where(position => Vector3.Distance(position, target) < Vector3.Distance(character, target) - ArrivalDistance && Navigation.Nearest(position, ArrivalDistance / 2, Navigation.AllAreas, out _))
+    private static IEnumerable<Vector3> PointsAround(Vector3 character, Vector3 target)
+    {
+        float maxDistance = Vector3.Distance(character, target) - ArrivalDistance;
+        return Enumerable.Range(0, DirectionCount * 2)
+            .Select(i => character + OffsetAt(180f / DirectionCount * i, DetourDistance / 2))
+            .Where(position => Vector3.Distance(position, target) < maxDistance)
+            .Where(static position => Navigation.Nearest(position, ArrivalDistance / 2, Navigation.AllAreas, out _))
             .OrderBy(position => Vector3.DistanceSquared(position, target));
+    }
 
     private static Vector3 PointAlong(IReadOnlyList<Vector3> corners, float distance)
     {
@@ -88,7 +103,11 @@ public sealed class AutoplayPointer
     /// Returns whether a touch at a point of the screen would hit the ground near the given position, and no other
     /// object that reacts to touches.
     /// </summary>
-    private bool IsGroundTouchable(Camera camera, Vector3 position, Vector2 screenPoint) =>
-        TouchManager.Instance.FindFirst(screenPoint)?.Get<CameraTouchHandler>() is not null
-        && (!Physics.Raycast(camera.ScreenRay(screenPoint), out var hit, mask: groundMask, triggers: TriggerMode.Ignore) || Vector3.Distance(hit.Point, position) < ArrivalDistance);
+    private bool IsGroundTouchable(Camera camera, Vector3 position, Vector2 screenPoint)
+    {
+        if (TouchManager.Instance.FindFirst(screenPoint)?.Get<CameraTouchHandler>() is null) return false;
+        var ray = camera.ScreenRay(screenPoint);
+        bool hitsGround = Physics.Raycast(ray, out var hit, mask: groundMask, triggers: TriggerMode.Ignore);
+        return !hitsGround || Vector3.Distance(hit.Point, position) < ArrivalDistance;
+    }
 }

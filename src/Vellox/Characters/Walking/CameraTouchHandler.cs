@@ -125,7 +125,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     public bool FingerBegin(TouchEvent touch)
     {
         if (Input.IsGripping(touch.FingerId)) return false;
-        if (touch.FingerId == _latestTouchId && (!_isTouchActive || !HasMoved(_touchId, _touchPosition) && !IsSameHand(touch))) Lead(touch);
+        bool canLead = !_isTouchActive || !HasMoved(_touchId, _touchPosition) && !IsSameHand(touch);
+        if (touch.FingerId == _latestTouchId && canLead) Lead(touch);
         return true;
     }
 
@@ -142,13 +143,18 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     private bool HasMoved(int touchId, Vector2 position) =>
-        _touchHandler.ClaimedTouches.TryGetValue(touchId, out var start) && Vector2.Distance(start.Position, position) > MinLeadDistance * Display.Main.RenderingSize.Y;
+        _touchHandler.ClaimedTouches.TryGetValue(touchId, out var start)
+        && Vector2.Distance(start.Position, position) > MinLeadDistance * Display.Main.RenderingSize.Y;
 
     private bool IsLeading(TouchEvent touch) => _isTouchActive && touch.FingerId == _touchId;
 
     private void Lead(TouchEvent touch)
     {
-        (_touchId, _isTouchActive, _hasSetDestination, _touchPosition, _touchStartTime) = (touch.FingerId, true, false, touch.Position, Clock.Time);
+        _touchId = touch.FingerId;
+        _touchPosition = touch.Position;
+        _touchStartTime = Clock.Time;
+        _isTouchActive = true;
+        _hasSetDestination = false;
         _movedFriends.Clear();
         if (touch.TapCount == 1) _touchedExit = null;
         _touchedExit ??= FindExit(touch.Position);
@@ -253,8 +259,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// </remarks>
     private void ReactIfUnreachable(ICharacterNavigator navigator, Vector2 touchedPoint)
     {
-        if (navigator is { IsControllable: true, IsOnAnchor: false, Agent.IsActiveAndEnabled: true, SceneObject: { } character } && FindTouchedPosition(touchedPoint) is { } touchedPosition)
-            character.Get<UnreachableReaction>()?.Watch(_positionAtTouchStart, touchedPosition);
+        if (navigator is not { IsControllable: true, IsOnAnchor: false, Agent.IsActiveAndEnabled: true }) return;
+        if (FindTouchedPosition(touchedPoint) is not { } touchedPosition) return;
+        navigator.SceneObject?.Get<UnreachableReaction>()?.Watch(_positionAtTouchStart, touchedPosition);
     }
 
     /// <summary>Returns where a touch sends the character. Null if it has no effect.</summary>
@@ -272,18 +279,18 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         var ray = _camera.ScreenRay(screenPosition);
         if (isHeld)
         {
-            if (!Physics.Raycast(ray, out var below, float.PositiveInfinity, _layerMask, TriggerMode.Ignore))
-                return null;
-            return FindGroundForHeldTouch(below.Point) is { } goal ? FindExitBefore(goal) ?? goal : null;
+            if (FindGroundOn(ray) is not { } point || FindGroundForHeldTouch(point) is not { } goal) return null;
+            return FindExitBefore(goal) ?? goal;
         }
-        // Ignores objects that are transparent because they hide the character.
-        Hit? touched = Physics.Raycast(ray, out var hit, float.PositiveInfinity, _camera.CullingMask, TriggerMode.Ignore) && _camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true ? hit : null;
-        if (touched is not null && ExitGate.FindAt(hit.Point) is { } exit) return exit;
+        var touched = FindTouchedObject(_camera, ray);
+        if (touched is { } hit && ExitGate.FindAt(hit.Point) is { } exit) return exit;
         var groundBelowObject = FindGroundBelow(touched);
-        Vector3? touchedGround = groundBelowObject ?? (IsGround(touched) || Physics.Raycast(ray, out hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? hit.Point : null);
-        if (touchedGround is { } point && Navigation.Nearest(point, MaxMeshDistance, Navigation.AllAreas, out var reachable)) return EdgeClearance.Apply(point, reachable.Point);
-        if (groundBelowObject is null && ExitGate.FindTouched(ray, touched?.Distance ?? float.PositiveInfinity) is { } gate) return gate;
-        var ground = FindGroundBefore(touchedGround) ?? FindNearestGround(groundBelowObject ?? FindTouchedPosition(screenPosition));
+        var touchedGround = groundBelowObject ?? (IsGround(touched) ? touched?.Point : FindGroundOn(ray));
+        if (FindReachable(touchedGround, MaxMeshDistance) is { } reachable) return reachable;
+        float distance = touched?.Distance ?? float.PositiveInfinity;
+        if (groundBelowObject is null && ExitGate.FindTouched(ray, distance) is { } gate) return gate;
+        var ground = FindGroundBefore(touchedGround)
+            ?? FindReachable(groundBelowObject ?? FindTouchedPosition(screenPosition), float.PositiveInfinity);
         if (ground is not { } found || ExitGate.FindAt(found) is null) return ground;
         return FindGroundBeforeExit(touchedGround ?? FindTouchedPosition(screenPosition));
     }
@@ -299,6 +306,28 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         return agent.RemainingDistance < MinRemainingDistance || navigator.Goal == exit ? exit : null;
     }
 
+    /// <summary>Ignores objects that are transparent because they hide the character.</summary>
+    private static Hit? FindTouchedObject(Camera camera, Ray ray)
+    {
+        if (!Physics.Raycast(ray, out var hit, float.PositiveInfinity, camera.CullingMask, TriggerMode.Ignore))
+            return null;
+        return camera.Get<KeepInSight>()?.IsCutAwayAt(hit) == true ? null : hit;
+    }
+
+    private Vector3? FindGroundOn(Ray ray) =>
+        Physics.Raycast(ray, out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)
+            ? ground.Point
+            : null;
+
+    /// <summary>Returns where the character can stand near a position, which may be in the sea or on a roof.</summary>
+    /// <remarks>Null if this is further away than the maximum distance.</remarks>
+    private static Vector3? FindReachable(Vector3? position, float maxDistance)
+    {
+        if (position is not { } point) return null;
+        if (!Navigation.Nearest(point, maxDistance, Navigation.AllAreas, out var ground)) return null;
+        return EdgeClearance.Apply(point, ground.Point);
+    }
+
     private bool IsGround(Hit? touched) => touched is { } hit && _layerMask.Has(hit.Collider.Object.Layer);
 
     /// <summary>Returns the ground below a touched object, or null if there is no object.</summary>
@@ -306,16 +335,22 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// If the player touches a roof, the character walks to the ground below it. Without this method, it would walk to
     /// the lawn behind the house.
     /// </remarks>
-    private Vector3? FindGroundBelow(Hit? touched) =>
-        touched is { Collider: MeshCollider } hit && !IsGround(touched) && Physics.Raycast(new(hit.Point, -Vector3.UnitY), out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? ground.Point : null;
+    private Vector3? FindGroundBelow(Hit? touched)
+    {
+        if (touched is not { Collider: MeshCollider } hit || IsGround(touched)) return null;
+        return FindGroundOn(new(hit.Point, -Vector3.UnitY));
+    }
 
     /// <summary>
     /// If the touched ground can't be reached, leads the character along the edge of the navigation mesh. Otherwise, it
     /// could stop just before an exit.
     /// </summary>
-    private static Vector3? FindGroundForHeldTouch(Vector3 point) =>
-        Navigation.Nearest(point, MaxMeshDistance, Navigation.AllAreas, out var ground)
-        || ActiveNavigator?.Agent is { RemainingDistance: < MinRemainingDistance } && Navigation.Nearest(point, GroundSearchDistance, Navigation.AllAreas, out ground) ? EdgeClearance.Apply(point, ground.Point) : null;
+    private static Vector3? FindGroundForHeldTouch(Vector3 point)
+    {
+        if (FindReachable(point, MaxMeshDistance) is { } touchedGround) return touchedGround;
+        bool isArriving = ActiveNavigator?.Agent is { RemainingDistance: < MinRemainingDistance };
+        return isArriving ? FindReachable(point, GroundSearchDistance) : null;
+    }
 
     /// <summary>
     /// Returns the ground in front of a touched point that can't be reached, as seen from the camera.
@@ -325,7 +360,11 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (touchedGround is not { } point) return null;
         var towardsCamera = -_camera!.Transform.Forward.WithY(0).Normalized();
         for (float distance = GroundSearchStep; distance <= GroundSearchDistance; distance += GroundSearchStep)
-            if (Navigation.Nearest(point + towardsCamera * distance, GroundSearchStep, Navigation.AllAreas, out var ground)) return EdgeClearance.Apply(point, ground.Point);
+        {
+            var position = point + towardsCamera * distance;
+            if (Navigation.Nearest(position, GroundSearchStep, Navigation.AllAreas, out var ground))
+                return EdgeClearance.Apply(point, ground.Point);
+        }
         return null;
     }
 
@@ -338,11 +377,14 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// </remarks>
     private Vector3? FindGroundBeforeExit(Vector3? touchedPosition)
     {
-        if (touchedPosition is not { } position || ActiveNavigator?.SceneObject?.Transform.Position is not { } characterPosition) return null;
+        if (touchedPosition is not { } position) return null;
+        if (ActiveNavigator?.SceneObject?.Transform.Position is not { } characterPosition) return null;
         position.Y = characterPosition.Y;                    // the touched position may be on a dune or below the sea
         var belowFinger = FindGroundOutsideExits(position, _camera!.Transform.Position.WithY(position.Y));
         var onTheWay = FindGroundOutsideExits(position, characterPosition);
-        return belowFinger is { } a && (onTheWay is not { } b || Vector3.Distance(position, a) < Vector3.Distance(position, b)) ? a : onTheWay;
+        if (belowFinger is not { } a) return onTheWay;
+        if (onTheWay is not { } b) return a;
+        return Vector3.Distance(position, a) < Vector3.Distance(position, b) ? a : b;
     }
 
     /// <summary>Returns the first ground outside all exits on a straight line, or null if there is none.</summary>
@@ -357,12 +399,6 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     /// <summary>
-    /// Returns the ground that is nearest to a touched position, which may be in the sea, on a roof or in the sky.
-    /// </summary>
-    private static Vector3? FindNearestGround(Vector3? touchedPosition) =>
-        touchedPosition is { } position && Navigation.Nearest(position, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? EdgeClearance.Apply(position, ground.Point) : null;
-
-    /// <summary>
     /// Returns the touched position at the height of the character, no matter whether the character can walk there.
     /// </summary>
     private Vector3? FindTouchedPosition(Vector2 screenPosition)
@@ -370,8 +406,11 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (_camera == null || ActiveNavigator?.SceneObject?.Transform.Position is not { } characterPosition)
             return null;
         var ray = _camera.ScreenRay(screenPosition);
-        float distance = ray.Direction.Y < 0 ? (characterPosition.Y - ray.Origin.Y) / ray.Direction.Y : float.PositiveInfinity;
-        var touchedPosition = distance is >= 0 and < SkyDistance * 2 ? ray.Origin + ray.Direction * distance : characterPosition + ray.Direction.WithY(0).Normalized() * SkyDistance;
+        float height = characterPosition.Y - ray.Origin.Y;
+        float distance = ray.Direction.Y < 0 ? height / ray.Direction.Y : float.PositiveInfinity;
+        var touchedPosition = distance is >= 0 and < SkyDistance * 2
+            ? ray.Origin + ray.Direction * distance
+            : characterPosition + ray.Direction.WithY(0).Normalized() * SkyDistance;
         return touchedPosition.WithY(characterPosition.Y);
     }
 }

@@ -57,13 +57,18 @@ public sealed class ExitGate : Component
     {
         foreach (var exit in s_all)
         {
-            var localTouch = new Ray(exit.Transform.ToLocal(touch.Origin), exit.Transform.DirectionToLocal(touch.Direction));
+            var transform = exit.Transform;
+            var localTouch = new Ray(transform.ToLocal(touch.Origin), transform.DirectionToLocal(touch.Direction));
             foreach (var box in exit._gate)
                 if (box.Intersects(localTouch, out float distance) && distance < maxDistance)
-                    return exit.Transform.Position;
+                    return transform.Position;
         }
         return null;
     }
 
-    private bool HasGroundAt(Vector3 position) => _hotspot is { } hotspot && (position - Transform.Position).WithY(0).Length() < hotspot.StartVolume.Range + Margin;
+    private bool HasGroundAt(Vector3 position)
+    {
+        if (_hotspot is not { } hotspot) return false;
+        return (position - Transform.Position).WithY(0).Length() < hotspot.StartVolume.Range + Margin;
+    }
 }

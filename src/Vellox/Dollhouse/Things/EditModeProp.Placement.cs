@@ -23,14 +23,21 @@ public partial class EditModeProp
 
     private static readonly Vector2[] spots =
     [
-        .. from x in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1) from z in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1)
-           orderby x * x + z * z select new Vector2(x, z) / SpotsPerMetre
+        .. from x in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1)
+           from z in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1)
+           orderby x * x + z * z
+           select new Vector2(x, z) / SpotsPerMetre
     ];
     /// <summary>
     /// Points of a bounding box at which visibility is checked, relative to the centre of the box and as fractions of
     /// its size.
     /// </summary>
-    private static readonly Vector3[] samplePoints = [.. from x in (float[])[-0.35f, 0, 0.35f] from y in (float[])[-0.35f, 0, 0.4f] select new Vector3(x, y, 0)];
+    private static readonly Vector3[] samplePoints =
+    [
+        .. from x in (float[])[-0.35f, 0, 0.35f]
+           from y in (float[])[-0.35f, 0, 0.4f]
+           select new Vector3(x, y, 0)
+    ];
     private static readonly Hit[] _supportHits = new Hit[16];
 
     /// <summary>True for props that can stand on furniture, like a lamp on a table.</summary>
@@ -57,12 +64,19 @@ public partial class EditModeProp
         {
             field = value;
             _maxHidingFraction = MaxHiddenFraction;
-            _otherProps = value ? [.. Objects.FindActive<EditModeProp>().Where(other => other != this).Select(static other => (other.Shape, other.Get<ICharacter>() is not null))] : [];
-            _cameraPositions = value && Camera.Main is { } camera ? [camera.Transform.Position, .. Objects.FindActive<DollhouseCameraDistance>().Select(static cameras => cameras.ClosePosition)] : [];
+            _otherProps = [];
+            _cameraPositions = [];
+            if (!value) return;
+            var others = Objects.FindActive<EditModeProp>().Where(other => other != this);
+            _otherProps = [.. others.Select(static other => (other.Shape, other.Get<ICharacter>() is not null))];
+            if (Camera.Main is not { } camera) return;
+            var closer = Objects.FindActive<DollhouseCameraDistance>().Select(static cameras => cameras.ClosePosition);
+            _cameraPositions = [camera.Transform.Position, .. closer];
         }
     }
 
-    protected virtual bool CheckForValidPlacement(bool isOnGround) => (isOnGround || IsOverFloor || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
+    protected virtual bool CheckForValidPlacement(bool isOnGround) =>
+        (isOnGround || IsOverFloor || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
 
     /// <summary>
     /// True if the floor is directly below the prop. This includes the front edge of the floor, where props can't
@@ -79,7 +93,8 @@ public partial class EditModeProp
     /// </remarks>
     protected override Vector3 Confine(Vector3 position)
     {
-        if (CoreServices.Get<IDollhousePropConfineService>() is not { } room || DraggableComponent.AssignedCamera is not { } camera) return position;
+        if (CoreServices.Get<IDollhousePropConfineService>() is not { } room) return position;
+        if (DraggableComponent.AssignedCamera is not { } camera) return position;
         position = room.ConfinePoint(position, camera.WorldToScreen(position).XY(), camera);
         return position + room.GetOffsetInside(BodyAt(position));
     }
@@ -92,7 +107,9 @@ public partial class EditModeProp
     /// </summary>
     protected override void UpdatePlacement()
     {
-        bool isTouchingWall = DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
+        var room = CoreServices.Get<IDollhousePropConfineService>();
+        bool isTouchingWall = DraggableComponent.AssignedCamera is { } camera
+            && room?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         CheckForNearestPlacement = true;
         // Small hands often miss by a little. So a prop that was tinted red when it was released may still move aside,
         // but not far.
@@ -122,7 +139,14 @@ public partial class EditModeProp
     {
         get
         {
-            int count = Physics.BoxSweepAll(Body.Center with { Y = Body.Min.Y }, new(SupportRadius), Quaternion.Identity, default, 0, RaycastLayerMask, _supportHits);
+            int count = Physics.BoxSweepAll(
+                Body.Center with { Y = Body.Min.Y },
+                new(SupportRadius),
+                Quaternion.Identity,
+                default,
+                0,
+                RaycastLayerMask,
+                _supportHits);
             bool isSupported = false;
             for (int i = 0; i < count; i++)
                 isSupported |= !_supportHits[i].Collider.IsTrigger && !_supportHits[i].Transform.IsChildOf(Transform);
@@ -160,8 +184,13 @@ public partial class EditModeProp
     /// Rejects positions that are covered after the drag, by the trays or by the button that opens them: the player may
     /// want to pick up the prop again.
     /// </summary>
-    protected override bool IsInSight(Vector3 position) =>
-        !IsDragging || Camera.Main is not { } camera || BodyAt(position) is var body && samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size)) > samplePoints.Length / 3;
+    protected override bool IsInSight(Vector3 position)
+    {
+        if (!IsDragging || Camera.Main is not { } camera) return true;
+        var body = BodyAt(position);
+        int pointsInReach = samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size));
+        return pointsInReach > samplePoints.Length / 3;
+    }
 
     /// <summary>
     /// True if a finger can touch the prop at this point without also touching a tray or that button.
@@ -172,11 +201,13 @@ public partial class EditModeProp
     /// </remarks>
     private bool IsInReach(Camera camera, Vector3 worldPoint)
     {
-        var (point, radius) = (camera.WorldToScreen(worldPoint).XY(), new Vector2(FingerRadius * Display.Main.RenderingSize.Y, 0));
+        var point = camera.WorldToScreen(worldPoint).XY();
+        var radius = new Vector2(FingerRadius * Display.Main.RenderingSize.Y, 0);
         var panel = _editModeService is { IsEnabled: true } ? _editModeService.Trays : _editModeService?.EditButton;
         return IsUncovered(point - radius) && IsUncovered(point + radius);
 
-        bool IsUncovered(Vector2 screenPoint) => camera.PixelRect.Contains(screenPoint) && panel?.CoversWhenShown(screenPoint) != true;
+        bool IsUncovered(Vector2 screenPoint) =>
+            camera.PixelRect.Contains(screenPoint) && panel?.CoversWhenShown(screenPoint) != true;
     }
 
     public override bool CanPlaceObjectAt(Vector3 position) =>

@@ -25,12 +25,23 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
         OnEditModeTouchEnd();
         if (Get<Collider>() is not { } top) return;
         var bounds = top.Bounds;
-        int count = Physics.BoxSweepAll(bounds.Center with { Y = bounds.Max.Y }, bounds.Extents with { Y = HeightTolerance }, Quaternion.Identity, default, 0, _mask, _hits);
+        var table = OwnerProp.Transform;
+        int count = Physics.BoxSweepAll(
+            bounds.Center with { Y = bounds.Max.Y },
+            bounds.Extents with { Y = HeightTolerance },
+            Quaternion.Identity,
+            default,
+            0,
+            _mask,
+            _hits);
         for (int i = 0; i < count; i++)
         {
-            if (_hits[i].Collider.Object.Get<EditModeProp>() is not { CanPlaceOnStackingSurfaces: true } prop || Math.Abs(prop.Transform.Position.Y - bounds.Max.Y) > HeightTolerance || _parentedProps.Contains(prop)) continue;
+            if (_hits[i].Collider.Object.Get<EditModeProp>() is not { CanPlaceOnStackingSurfaces: true } prop) continue;
+            if (Math.Abs(prop.Transform.Position.Y - bounds.Max.Y) > HeightTolerance) continue;
+            if (_parentedProps.Contains(prop)) continue;
             _parentedProps.Add(prop);
-            _offsets.Add((OwnerProp.Transform.DirectionToLocal(prop.Transform.Position - OwnerProp.Transform.Position), Quaternion.Conjugate(OwnerProp.Transform.Rotation) * prop.Transform.Rotation));
+            var offset = table.DirectionToLocal(prop.Transform.Position - table.Position);
+            _offsets.Add((offset, Quaternion.Conjugate(table.Rotation) * prop.Transform.Rotation));
             prop.SetFollowingStackingSurface(true);
         }
     }
@@ -49,12 +60,14 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
         for (int i = _parentedProps.Count - 1; i >= 0; i--)
         {
             var prop = _parentedProps[i];
-            if (prop != null && !prop.IsHeld) prop.Transform.Place(table.Position + table.DirectionToWorld(_offsets[i].Position), table.Rotation * _offsets[i].Rotation);
-            else                                             // another player has taken the prop off the table
+            if (prop == null || prop.IsHeld)                 // another player has taken the prop off the table
             {
                 _parentedProps.RemoveAt(i);
                 _offsets.RemoveAt(i);
+                continue;
             }
+            var (offset, rotation) = _offsets[i];
+            prop.Transform.Place(table.Position + table.DirectionToWorld(offset), table.Rotation * rotation);
         }
     }
 }

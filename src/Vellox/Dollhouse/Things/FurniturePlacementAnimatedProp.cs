@@ -41,7 +41,8 @@ public class DragAnimationEditModeProp : EditModeProp
     /// <remarks>If the animation loops, returns the seconds until the end of the current loop.</remarks>
     public float GetCurrentStateRemainingTime(int layerIndex, int clipIndex)
     {
-        if (Animator is not { } animator || animator.CurrentClips(layerIndex) is not { } clips || clipIndex >= clips.Length) return 0;
+        if (Animator is not { } animator) return 0;
+        if (animator.CurrentClips(layerIndex) is not { } clips || clipIndex >= clips.Length) return 0;
         return clips[clipIndex].Clip.Length * (1 - animator.Current(layerIndex).NormalizedTime % 1);
     }
 
@@ -72,7 +73,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     private static readonly float[] gripHeights = [0.05f, 0.5f];
 
     private static readonly Hit[] _hits = new Hit[16];
-    private static readonly int _standingLayer = Layers.Find("Default"), _seatedLayer = Layers.Find("PropTouchInteraction");
+    private static readonly int _standingLayer = Layers.Find("Default");
+    private static readonly int _seatedLayer = Layers.Find("PropTouchInteraction");
 
     /// <summary>Identifies the character in the save data that tells who sits where.</summary>
     /// <remarks>All props of the same character have the same ID.</remarks>
@@ -148,9 +150,13 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     protected override void UpdateMovement()
     {
         Transform.LocalRotation = Quaternion.Identity;
-        var sight = DraggableComponent.AssignedCamera is { } camera ? camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY()) : default;
+        var camera = DraggableComponent.AssignedCamera;
+        var sight = camera?.ScreenRay(camera.WorldToScreen(Transform.Position).XY()) ?? default;
         base.UpdateMovement();
-        if (_anchor is { } seat) Transform.Place(FindPointAbove(seat.Position, sight) is { } point ? point + new Vector3(0, DragHeight, 0) : Transform.Position, seat.Rotation);
+        if (_anchor is not { } seat) return;
+        var position = Transform.Position;
+        if (FindPointAbove(seat.Position, sight) is { } point) position = point + new Vector3(0, DragHeight, 0);
+        Transform.Place(position, seat.Rotation);
     }
 
     /// <summary>
@@ -167,9 +173,14 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         if (seat.Y < DragHeight) return null;                // a yoga mat hides nothing
         var away = sight.Direction.WithY(0).Normalized();
         if (FindPointOnPlane(away) is { } above && above.Y >= seat.Y) return above;
-        return FindPointOnPlane(Vector3.UnitY - away * SlopeInFrontOfSeat) is { } point && point.Y > Transform.Position.Y - DragHeight ? point : null;
+        if (FindPointOnPlane(Vector3.UnitY - away * SlopeInFrontOfSeat) is not { } point) return null;
+        return point.Y > Transform.Position.Y - DragHeight ? point : null;
 
-        Vector3? FindPointOnPlane(Vector3 normal) => sight.Intersects(new Plane(normal, -Vector3.Dot(normal, seat)), out float distance) ? sight.At(distance) : null;
+        Vector3? FindPointOnPlane(Vector3 normal)
+        {
+            var plane = new Plane(normal, -Vector3.Dot(normal, seat));
+            return sight.Intersects(plane, out float distance) ? sight.At(distance) : null;
+        }
     }
 
     /// <summary>
@@ -192,7 +203,9 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     public bool CheckForFurniturePlacement()
     {
         var previous = _furniture;
-        (_furniture, _anchor) = (FindSeat() ?? (_canStand ? null : FindSeatNearby())) is var (furniture, slot) ? (furniture, slot.Anchor) : (null, null);
+        var seat = FindSeat() ?? (_canStand ? null : FindSeatNearby());
+        _furniture = seat?.Furniture;
+        _anchor = seat?.Slot.Anchor;
         if (!ReferenceEquals(previous, _furniture))
         {
             if (previous is not null) OnExited(previous);
@@ -216,7 +229,10 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
             var ray = camera.ScreenRay(camera.WorldToScreen(Transform.Position + new Vector3(0, height, 0)).XY());
             int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask, TriggerMode.Ignore);
             for (int i = 0; i < count; i++)
-                if (_hits[i].Collider.Object.Get<CharacterPropFurniture>() is { } furniture && furniture.FindNearestAvailableSlot(_hits[i].Point) is { } slot) return (furniture, slot);
+            {
+                if (_hits[i].Collider.Object.Get<CharacterPropFurniture>() is not { } furniture) continue;
+                if (furniture.FindNearestAvailableSlot(_hits[i].Point) is { } slot) return (furniture, slot);
+            }
         }
         return null;
     }
@@ -259,7 +275,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     /// </remarks>
     public override void ReturnToCachedPosition()
     {
-        if (_previousFurniture != null && _previousFurniture.FindNearestAvailableSlot(CachedStartingPosition) is { } slot)
+        if (_previousFurniture != null
+            && _previousFurniture.FindNearestAvailableSlot(CachedStartingPosition) is { } slot)
         {
             if (!ReferenceEquals(_furniture, _previousFurniture)) _previousFurniture.CharacterHoveredOnFurniture(this);
             (_furniture, _anchor) = (_previousFurniture, slot.Anchor);

@@ -13,8 +13,7 @@ namespace Kestry.Vellox.LoadingScreens;
 /// </remarks>
 public sealed class AnimationLoadingScreen : LoadingScreen
 {
-    // In seconds; without a timeout, the loading screen would wait forever for a state with a misspelt ID.
-    private const float StateTimeout = 10;
+    private const float StateTimeout = 10;                  // seconds; otherwise, a misspelt ID would block the screen
 
     [Authored] private AnimationController? _animationController = null;
     [Authored] private string _introStateID = "In";

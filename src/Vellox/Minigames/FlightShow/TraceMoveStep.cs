@@ -17,8 +17,7 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 public sealed class TraceMoveStep : FlightShowMinigameStep
 {
     private const int PointsToTrace = 200;
-    // In seconds; the clock stands still while the player is drawing, and goes on after a pause of this length.
-    private const float DrawingPause = 1.5f;
+    private const float DrawingPause = 1.5f;                // seconds without drawing after which the clock goes on
 
     private TimerMeter? _stepTimerMeter;
     private Panel? _timerMeterPanel;

@@ -7,8 +7,8 @@ namespace Kestry.Vellox.Progression;
 public sealed class GroundShimmerManager : Component
 {
     private const float RiseDuration = 1, SinkDuration = 1;
-    // In metres; after sinking, the shimmers are moved this far down, because there may be no ground that hides them,
-    // for example under a bridge.
+    // After sinking, the shimmers are moved this far down, because there may be no ground that hides them, for example
+    // under a bridge.
     private const float HiddenHeight = -1000;
     private const Ease RiseEase = Ease.OutQuad, SinkEase = Ease.OutQuad;
 

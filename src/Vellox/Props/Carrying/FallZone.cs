@@ -7,9 +7,9 @@ namespace Kestry.Vellox.Props;
 /// <remarks>Such a prop soon returns to the stage.</remarks>
 public sealed class FallZone : Component
 {
-    // In metres: a prop this far below the surface has fallen into the water, and the waves rise this far above the
-    // surface.
-    private const float MinDepth = 0.2f, WaveHeight = 0.17f;
+    // Metres
+    private const float MinDepth = 0.2f;                    // below the surface, where a prop has fallen into the water
+    private const float WaveHeight = 0.17f;                 // above the surface
 
     private static FallZone? s_current;
 

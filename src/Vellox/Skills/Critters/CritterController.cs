@@ -36,8 +36,7 @@ public abstract class CritterController : Component
     public const float EndRevealDistance = 2;
 
     private const float EndDistance = 1, GroundReach = 10, DegreesPerSecond = 600;
-    // In metres; nearer checkpoints do not tell in which direction the trail leads.
-    private const float MinTrailDistance = 0.5f;
+    private const float MinTrailDistance = 0.5f;            // metres; nearer checkpoints don't show the direction
 
     /// <summary>Plays the sounds of the animations.</summary>
     /// <remarks>Muted during dances that are accompanied by another sound.</remarks>
