@@ -155,7 +155,8 @@ internal sealed partial class HandTracker
         }
 
         /// <summary>True if the touch is cancelled when another hand plays.</summary>
-        public bool MayLoseTouch => !IsHolding && IsOnScreen && HasRestedFor(HasMoved || hasBegunOnControl ? PauseTime : TapTime);
+        public bool MayLoseTouch =>
+            !IsHolding && IsOnScreen && HasRestedFor(HasMoved || hasBegunOnControl ? PauseTime : TapTime);
 
         public bool WasLeftOnScreen => !HasMoved && HasRestedFor(MaxPressTime);
     }

@@ -16,7 +16,13 @@ public readonly record struct ScreenBounds(Vector2 Middle, float Size)
             : (o.Transform.Position, o.Transform.Position);
         if (canvas is { Mode: RenderMode.ScreenOverlay })
             return new(middle.XY(), Vector2.Distance(middle.XY(), corner.XY()) * 2);
-        if ((canvas?.Camera ?? FindCamera((canvas ?? o.InChildren<Renderer>())?.Object.Layer ?? o.Layer, middle) ?? Camera.Main) is not { } camera || camera.WorldToScreen(middle) is not { Z: > 0 } screenPosition) return null;
+        var camera = canvas?.Camera;
+        if (camera is null)
+        {
+            var renderer = canvas ?? o.InChildren<Renderer>();
+            camera = FindCamera(renderer?.Object.Layer ?? o.Layer, middle) ?? Camera.Main;
+        }
+        if (camera is null || camera.WorldToScreen(middle) is not { Z: > 0 } screenPosition) return null;
         return new(screenPosition.XY(), Vector3.Distance(middle, corner) * 2 * camera.PixelsPerUnitAt(middle));
     }
 
@@ -24,7 +30,12 @@ public readonly record struct ScreenBounds(Vector2 Middle, float Size)
     private static Camera? FindCamera(int layer, Vector3 position)
     {
         for (int i = Camera.All.Count - 1; i >= 0; i--)
-            if (Camera.All[i] is var camera && camera.CullingMask.Has(layer) && camera.WorldToViewport(position) is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 } viewportPosition && viewportPosition.Z < camera.Far) return camera;
+        {
+            var camera = Camera.All[i];
+            if (!camera.CullingMask.Has(layer)) continue;
+            var point = camera.WorldToViewport(position);
+            if (point is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 } && point.Z < camera.Far) return camera;
+        }
         return null;
     }
 }

@@ -138,7 +138,11 @@ public class Camera : Component
     /// Returns the point where the view ray through a screen position hits the plane with this z coordinate in the
     /// world. Null if it misses the plane.
     /// </summary>
-    public Vector3? PointOnPlane(Vector2 screenPosition, float z) => ScreenRay(screenPosition) is var ray && ray.Intersects(new(Vector3.UnitZ, -z), out float distance) ? ray.At(distance) : null;
+    public Vector3? PointOnPlane(Vector2 screenPosition, float z)
+    {
+        var ray = ScreenRay(screenPosition);
+        return ray.Intersects(new(Vector3.UnitZ, -z), out float distance) ? ray.At(distance) : null;
+    }
 
     public Vector3 WorldToScreen(Vector3 p)
     {

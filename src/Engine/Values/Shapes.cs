@@ -29,7 +29,11 @@ public record struct Box(Vector3 Center, Vector3 Size)
 
     public static Box Between(Vector3 min, Vector3 max) => new((min + max) / 2, max - min);
     public readonly bool Contains(Vector3 p) => Vector3.Clamp(p, Min, Max) == p;
-    public readonly bool Overlaps(Box other) => Vector3.Max(Min, other.Min) is var low && Vector3.Min(Max, other.Max) is var high && low.X <= high.X && low.Y <= high.Y && low.Z <= high.Z;
+    public readonly bool Overlaps(Box other)
+    {
+        Vector3 low = Vector3.Max(Min, other.Min), high = Vector3.Min(Max, other.Max);
+        return low.X <= high.X && low.Y <= high.Y && low.Z <= high.Z;
+    }
     public readonly Box Including(Vector3 p) => Between(Vector3.Min(Min, p), Vector3.Max(Max, p));
     public readonly Box Including(Box other) => Between(Vector3.Min(Min, other.Min), Vector3.Max(Max, other.Max));
     public readonly Vector3 ClosestPoint(Vector3 p) => Vector3.Clamp(p, Min, Max);

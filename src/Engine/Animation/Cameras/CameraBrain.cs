@@ -94,14 +94,19 @@ public sealed class CameraBrain : Component
             ActiveBlend = null;
             return;
         }
-        (interruptedOffset, interruptedProgress, interruptedSpeed) = (new(default, Quaternion.Identity, 0), 0, 0);
+        interruptedOffset = new(default, Quaternion.Identity, 0);
+        interruptedProgress = interruptedSpeed = 0;
         if (ActiveBlend is { } interrupted)
         {
             // The outgoing camera has already moved in this frame. Measured from its new view, the offset would undo
             // this, and the picture would stand still for a frame.
             var old = lastLiveView;
-            interruptedOffset = new(blendStart.Position - old.Position, Quaternion.Normalize(blendStart.Rotation * Quaternion.Conjugate(old.Rotation)), blendStart.FieldOfView - old.FieldOfView);
-            (interruptedProgress, interruptedSpeed) = (interrupted.Progress, interrupted.Speed);
+            interruptedOffset = new(
+                blendStart.Position - old.Position,
+                Quaternion.Normalize(blendStart.Rotation * Quaternion.Conjugate(old.Rotation)),
+                blendStart.FieldOfView - old.FieldOfView);
+            interruptedProgress = interrupted.Progress;
+            interruptedSpeed = interrupted.Speed;
         }
         ActiveBlend = new() { Duration = DefaultBlend.Duration, Ease = DefaultBlend.Ease };
         blendStart = shown;
@@ -118,9 +123,15 @@ public sealed class CameraBrain : Component
         // of the blend.
         if (!outgoing.IsActiveAndEnabled) outgoing.Step();
         var now = ViewOf(outgoing);
-        float time = ActiveBlend!.Elapsed, rest = Math.Max(0, 1 - time / CoastTime), left = 1 - interruptedProgress - interruptedSpeed * time * rest * rest;
+        float time = ActiveBlend!.Elapsed;
+        float speedFactor = Math.Max(0, 1 - time / CoastTime);
+        float left = 1 - interruptedProgress - interruptedSpeed * time * speedFactor * speedFactor;
         var turn = Quaternion.Slerp(Quaternion.Identity, interruptedOffset.Rotation, left);
-        return blendStart = new(now.Position + interruptedOffset.Position * left, Quaternion.Normalize(turn * now.Rotation), now.FieldOfView + interruptedOffset.FieldOfView * left);
+        blendStart = new(
+            now.Position + interruptedOffset.Position * left,
+            Quaternion.Normalize(turn * now.Rotation),
+            now.FieldOfView + interruptedOffset.FieldOfView * left);
+        return blendStart;
     }
 
     private static View ViewOf(VirtualCamera camera) =>

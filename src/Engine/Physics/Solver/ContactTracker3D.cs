@@ -19,8 +19,13 @@ internal sealed class ContactTracker3D : ContactTracker<Collider>
         ColliderCollector.Box(Box.Between(box.Min - new Vector3(MinSeparation), box.Max + new Vector3(MinSeparation)), into);
     }
 
-    protected override bool AreTouching(Collider a, Collider b, bool isTrigger, bool wereBefore) =>
-        !ReferenceEquals(a.Body, b.Body) && Gap(a.Shape!, b.Shape!) is var gap && (isTrigger ? gap <= 0 : gap <= (wereBefore ? MinSeparation : MaxTouchGap));
+    protected override bool AreTouching(Collider a, Collider b, bool isTrigger, bool wereBefore)
+    {
+        if (ReferenceEquals(a.Body, b.Body)) return false;
+        float gap = Gap(a.Shape!, b.Shape!);
+        if (isTrigger) return gap <= 0;
+        return gap <= (wereBefore ? MinSeparation : MaxTouchGap);
+    }
 
     public static float Gap(IShape a, IShape b)
     {

@@ -61,7 +61,14 @@ internal sealed class Playback
     /// The position in the clip, in samples. It is only 0 if nothing has been played yet. After that it is at least 1,
     /// even when a loop returns to the start.
     /// </summary>
-    public int Position => Volatile.Read(ref position) is var now && hasSounded ? Math.Max(1, (int)now) : (int)now;
+    public int Position
+    {
+        get
+        {
+            int now = (int)Volatile.Read(ref position);
+            return hasSounded ? Math.Max(1, now) : now;
+        }
+    }
     /// <summary>True after the playback has ended and everything has been mixed.</summary>
     public bool IsOver => isOver;
 
