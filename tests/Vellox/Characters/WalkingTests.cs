@@ -133,9 +133,8 @@ public sealed class WalkingTests : IDisposable
     [Fact]
     public void Character_stays_near_a_prop_that_is_touched_while_a_palm_rests_on_the_ground()
     {
-        var lamp = Objects.New("Lamp");
-        lamp.Add<BoxCollider>().Size = new(0.5f, 3, 0.5f);
-        lamp.Add<Props.TouchableProp>();
+        var lamp = Objects.Copy(Resources.Load<SceneObject>("Props/SaltmereBay/lantern")!);
+        lamp.SetActive(true);
         lamp.Transform.Position = Position + new Vector3(2, 0, -1);
         Input.Devices.Touches[1] = ToScreen(Position + new Vector3(-3, 0, -1));
         play.StepFor(0.6f);
