@@ -170,7 +170,7 @@ def placements():
               ("BucketTeal", -.7, 5.4, 0), ("BucketTeal", 1.2, 6.0, 40), ("RowingBoat", 3.7, 6.4, 38),
               ("StarfishCoral", -4.2, 7.3, 10), ("Shells", 2.2, 4.4, 0), ("Lookout", 10.2, -.6, 14),
               ("SurfboardTeal", 8.0, -2.2, 12), ("SurfboardCoral", 8.65, -2.0, -4), ("SurfboardHoney", 9.4, -1.9, 8),
-              ("SwimRing", 3.0, -1.6, 0), ("ParasolHoney", -3.4, -3.6, 30), ("DeckChairHoney", -4.7, -4.4, 28),
+              ("SwimRing", 3.0, -1.6, 0), ("ParasolHoney", -3.4, -3.6, 30), ("DeckChairHoney", -4.2, -4.4, 28),
               ("TowelMint", -2.2, -5.0, -18), ("Scallop", -6.3, -1.2, 30), ("Hoofprints", 2.6, -4.6, 40),
               ("Hoofprints", -6.6, 6.2, -60), ("KiteTeal", 6.2, -6.2, 10), ("Drawing", -2.6, -.3, 14),
               ("Hoofprints", 6.2, -6.4, 100)]
