@@ -480,7 +480,7 @@ def touchables():
     put("Pinwheel", (3.15, 3.45, 10))
     put("PinwheelTeal", (3.5, 3.8, -15, .85))
     put("Weathercock", (-7.2, .2))
-    put("Tumbler", (2.95, -6.1), (-8.9, -8.0), (19.4, 13.3))
+    put("Tumbler", (2.8, -7.2), (-8.9, -8.0), (19.4, 13.3))
     put("LeafHeap", (-5.2, -4.3), (-9.0, -3.6), (-11.2, 13.6))
     put("MusicBox", (4.4, -12.6, -20))
     put("Table", (-4.2, -11.6))
