@@ -39,15 +39,18 @@ public sealed class DollhouseVirtualCameraManager : Component
     public void SetVirtualCameraMode(CameraMode mode)
     {
         if (mode == _activeCameraMode) return;
-        var position = (_activeCameraMode == CameraMode.FingerDrag ? _fingerDragCamera! : _objectCamera!).Transform.Position;
+        var position = CameraOf(_activeCameraMode).Position;
         _activeCameraMode = mode;
         _velocity = 0;
         if (mode != CameraMode.FollowObject) SetObjectCameraFollowTarget(null);
         if (mode == CameraMode.FingerDrag) EnableFingerDragCamera();
         else EnableFollowObjectCamera();
-        (mode == CameraMode.FingerDrag ? _fingerDragCamera! : _objectCamera!).Transform.Position = position;
+        CameraOf(mode).Position = position;
         _touchHandler!.SetTargetPosition(null);
     }
+
+    private Transform CameraOf(CameraMode mode) =>
+        (mode == CameraMode.FingerDrag ? _fingerDragCamera! : _objectCamera!).Transform;
 
     public void EnableFollowObjectCamera()
     {
@@ -74,10 +77,16 @@ public sealed class DollhouseVirtualCameraManager : Component
         // The finger may have been lifted to put the prop down here. Scrolling would carry the prop on.
         if (followed.Object.Get<EditModeProp>()?.TouchId is { } touch && Input.IsLifted(touch)) return;
         float viewportX = Math.Clamp(_touchHandler!.Camera.WorldToViewport(followed.Position).X, 0, 1);
-        float speedFactor = viewportX < EdgeWidth ? viewportX / EdgeWidth - 1 : viewportX > 1 - EdgeWidth ? (viewportX - 1) / EdgeWidth + 1 : 0;
+        float speedFactor = 0;
+        if (viewportX < EdgeWidth) speedFactor = viewportX / EdgeWidth - 1;
+        else if (viewportX > 1 - EdgeWidth) speedFactor = (viewportX - 1) / EdgeWidth + 1;
         _secondsAtEdge = speedFactor == 0 ? EdgeScrollDelay : _secondsAtEdge + Clock.Delta;
         var position = _objectCamera!.Transform.Position;
-        float targetX = _secondsAtEdge < EdgeScrollDelay ? position.X : _touchHandler.Clamp(position.X + speedFactor * MaxFollowSpeed * (SmoothTime + Clock.Delta));
-        _objectCamera.Transform.Position = position with { X = Maths.SmoothDamp(position.X, targetX, ref _velocity, SmoothTime, float.PositiveInfinity, Clock.Delta) };
+        float targetX = position.X;
+        if (_secondsAtEdge >= EdgeScrollDelay)
+            targetX = _touchHandler.Clamp(position.X + speedFactor * MaxFollowSpeed * (SmoothTime + Clock.Delta));
+        position.X = Maths.SmoothDamp(
+            position.X, targetX, ref _velocity, SmoothTime, float.PositiveInfinity, Clock.Delta);
+        _objectCamera.Transform.Position = position;
     }
 }

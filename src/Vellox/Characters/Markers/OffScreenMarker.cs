@@ -100,9 +100,10 @@ public class OffScreenMarker : Marker
         {
             if (!occupied.Overlaps(_occupiedSpace)) continue;
             var position = Transform.Position;
-            if (_isOnSideEdge)
-                position.Y = PositionBeside(_occupiedSpace.Center.Y >= occupied.Center.Y, occupied.Max.Y + halfSize.Y, occupied.Min.Y - halfSize.Y, limit.Y);
-            else position.X = PositionBeside(_occupiedSpace.Center.X < occupied.Center.X, occupied.Max.X + halfSize.X, occupied.Min.X - halfSize.X, limit.X);
+            var offset = _occupiedSpace.Center - occupied.Center;
+            Vector2 above = occupied.Max + halfSize, below = occupied.Min - halfSize;
+            if (_isOnSideEdge) position.Y = PositionBeside(offset.Y >= 0, above.Y, below.Y, limit.Y);
+            else position.X = PositionBeside(offset.X < 0, above.X, below.X, limit.X);
             Transform.Position = position;
         }
     }
@@ -127,7 +128,8 @@ public class OffScreenMarker : Marker
             var distance = (area.Size + _occupyArea!.Size) / 2 + new Vector2(Gap);
             foreach (int side in (ReadOnlySpan<int>)[-1, 1])
             {
-                var candidate = _isOnSideEdge ? position with { Y = area.Center.Y + side * distance.Y } : position with { X = area.Center.X + side * distance.X };
+                var beside = area.Center + side * distance;
+                var candidate = _isOnSideEdge ? position with { Y = beside.Y } : position with { X = beside.X };
                 if (Vector3.Distance(candidate, position) >= nearestDistance || !IsFree(candidate, service)) continue;
                 (nearest, nearestDistance) = (candidate, Vector3.Distance(candidate, position));
             }
@@ -143,7 +145,8 @@ public class OffScreenMarker : Marker
         if (service is null) return true;
         foreach (var occupied in service.OccupiedSpaces)
             if (occupied.Overlaps(space)) return false;
-        return Vector2.Max(Vector2.Abs(space.Min), Vector2.Abs(space.Max)) is var corner && corner.X <= HalfScreen.X && corner.Y <= HalfScreen.Y;
+        var corner = Vector2.Max(Vector2.Abs(space.Min), Vector2.Abs(space.Max));
+        return corner.X <= HalfScreen.X && corner.Y <= HalfScreen.Y;
     }
 
     /// <summary>

@@ -44,9 +44,15 @@ public sealed class Attention : Component
     {
         if (_gaze == null) return;
         var character = CharacterUtilities.ActiveCharacter?.SceneObject?.Transform;
-        SeesPlayerCharacter = character != null && Vector3.Distance(character.Position, Transform.Position) < (SeesPlayerCharacter ? LoseDistance : NoticeDistance);
-        _gaze.Goal = FindGoal(SeesPlayerCharacter ? character : Company) is { } goal && Maths.Angle(Transform.Forward, (goal - Transform.Position).WithY(0)) < MaxAngle ? goal : null;
+        float maxDistance = SeesPlayerCharacter ? LoseDistance : NoticeDistance;
+        SeesPlayerCharacter = character != null
+            && Vector3.Distance(character.Position, Transform.Position) < maxDistance;
+        var goal = FindGoal(SeesPlayerCharacter ? character : Company);
+        _gaze.Goal = goal is { } point && CanTurnHeadTo(point) ? goal : null;
     }
+
+    private bool CanTurnHeadTo(Vector3 point) =>
+        Maths.Angle(Transform.Forward, (point - Transform.Position).WithY(0)) < MaxAngle;
 
     private Vector3? FindGoal(Transform? companion)
     {

@@ -25,8 +25,11 @@ public class CharacterPropFurniture : Component
 
     private static readonly (string Name, string Counter)[] characterCounters =
     [
-        ("tansy", TelemetryService.TOTAL_NB_DH_TANSY_PROP_ANIMATIONS), ("garrow", TelemetryService.TOTAL_NB_DH_GARROW_PROP_ANIMATIONS), ("wrenna", TelemetryService.TOTAL_NB_DH_WRENNA_PROP_ANIMATIONS),
-        ("brisa", TelemetryService.TOTAL_NB_DH_BRISA_PROP_ANIMATIONS), ("coralie", TelemetryService.TOTAL_NB_DH_CORALIE_PROP_ANIMATIONS)
+        ("tansy", TelemetryService.TOTAL_NB_DH_TANSY_PROP_ANIMATIONS),
+        ("garrow", TelemetryService.TOTAL_NB_DH_GARROW_PROP_ANIMATIONS),
+        ("wrenna", TelemetryService.TOTAL_NB_DH_WRENNA_PROP_ANIMATIONS),
+        ("brisa", TelemetryService.TOTAL_NB_DH_BRISA_PROP_ANIMATIONS),
+        ("coralie", TelemetryService.TOTAL_NB_DH_CORALIE_PROP_ANIMATIONS)
     ];
 
     [Authored] private List<Transform> _characterAnchors = [];
@@ -63,8 +66,10 @@ public class CharacterPropFurniture : Component
     {
         CharacterSlot? nearest = null;
         foreach (var slot in _characterSlots)
-            if (!slot.IsOccupied && (nearest is null || Vector3.Distance(slot.Anchor.Position, position) < Vector3.Distance(nearest.Anchor.Position, position))) nearest = slot;
+            if (!slot.IsOccupied && (nearest is null || DistanceOf(slot) < DistanceOf(nearest))) nearest = slot;
         return nearest;
+
+        float DistanceOf(CharacterSlot slot) => Vector3.Distance(slot.Anchor.Position, position);
     }
 
     public bool SlotAvailableAtPosition(Vector3 position) => FindNearestAvailableSlot(position) is not null;
@@ -143,7 +148,9 @@ public class CharacterPropFurniture : Component
 
     public void TriggerAnimation(FurniturePlacementAnimatedProp character)
     {
-        if (_anchoringAnimationDatas.Count > 0) character.SetAnimationTrigger(Dice.Pick(_anchoringAnimationDatas).AnchorTriggerParameter.Name, isPropInteraction: true);
+        if (_anchoringAnimationDatas.Count == 0) return;
+        var trigger = Dice.Pick(_anchoringAnimationDatas).AnchorTriggerParameter;
+        character.SetAnimationTrigger(trigger.Name, isPropInteraction: true);
     }
 
     // ---- Saving ----
@@ -176,7 +183,9 @@ public class CharacterPropFurniture : Component
         {
             var id = SaveManager.Instance.Load(GetFormattedSlotSaveKey(slot.Index), EmptySlotID);
             if (id == EmptySlotID || slot.IsOccupied) continue;
-            var savedCharacter = characters.Select(static character => character.Get<FurniturePlacementAnimatedProp>()).FirstOrDefault(character => character is { IsSeated: false } && character.FurniturePlacementID == id);
+            var props = characters.Select(static character => character.Get<FurniturePlacementAnimatedProp>());
+            var savedCharacter = props.FirstOrDefault(
+                prop => prop is { IsSeated: false } && prop.FurniturePlacementID == id);
             if (savedCharacter is not null)
                 CharacterDroppedOnFurniture(slot.Anchor.Position, savedCharacter, automaticDrop: true);
         }
@@ -194,6 +203,9 @@ public class CharacterPropFurniture : Component
         if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
         telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_DH_CHARACTER_PROP_ANIMATIONS);
         telemetry.IncrementIntValue(TelemetryService.SESSION_NB_DH_CHARACTER_PROP_ANIMATIONS);
-        if (Array.Find(characterCounters, entry => characterId.Contains(entry.Name, StringComparison.OrdinalIgnoreCase)).Counter is { } counter) telemetry.IncrementIntValue(counter);
+        var (_, counter) = Array.Find(
+            characterCounters,
+            entry => characterId.Contains(entry.Name, StringComparison.OrdinalIgnoreCase));
+        if (counter is not null) telemetry.IncrementIntValue(counter);
     }
 }

@@ -78,7 +78,8 @@ public sealed class DollhousePropService : IDollhousePropService
         _group = stage.GetCompositionsWithTag(TheatreTags.Prop)[0].ProxyGroup!;
         _stageProxies.UnionWith(Proxies);
         HasSaveData = SaveManager.Instance.ContainsKey(_dollhousePropsSaveKey);
-        RestoreLayout(HasSaveData && Read(_dollhousePropsSaveKey) is { } placed ? placed : [.. _stageProxies.Select(static proxy => ("", (Guid)proxy.ID)), .. FindAddedProps()]);
+        var placed = HasSaveData ? Read(_dollhousePropsSaveKey) : null;
+        RestoreLayout(placed ?? [.. _stageProxies.Select(static proxy => ("", (Guid)proxy.ID)), .. FindAddedProps()]);
     }
 
     public void OnStageLoaded()
@@ -144,7 +145,9 @@ public sealed class DollhousePropService : IDollhousePropService
     /// </remarks>
     private IEnumerable<(string Asset, Guid ID)> FindAddedProps()
     {
-        var others = LocationInfo.All.Select(static location => KeyOf(location.ID.Value)).Where(key => key != _dollhousePropsSaveKey && SaveManager.Instance.ContainsKey(key));
+        var others = LocationInfo.All
+            .Select(static location => KeyOf(location.ID.Value))
+            .Where(key => key != _dollhousePropsSaveKey && SaveManager.Instance.ContainsKey(key));
         var elsewhere = others.SelectMany(static key => Read(key) ?? []).Select(static placed => placed.ID).ToHashSet();
         foreach (var file in ObjectProxyData.GetFiles())
         {
@@ -157,7 +160,9 @@ public sealed class DollhousePropService : IDollhousePropService
             {
                 // Skip this prop. Its save file is unreadable, and only this file contains its room and its position.
             }
-            if (record is { Name: { } name, ID: { } id, AssetReference.AssetGUID: { Length: > 0 } asset } && name.StartsWith(AddedProxyName, StringComparison.Ordinal) && !elsewhere.Contains(id)) yield return (asset, id);
+            if (record is not { Name: { } name, ID: { } id, AssetReference.AssetGUID: { Length: > 0 } asset }) continue;
+            if (name.StartsWith(AddedProxyName, StringComparison.Ordinal) && !elsewhere.Contains(id))
+                yield return (asset, id);
         }
     }
 

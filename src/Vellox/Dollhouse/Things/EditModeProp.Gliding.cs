@@ -28,11 +28,17 @@ public partial class EditModeProp
     private void SmoothJump()
     {
         if (Camera.Main is not { } camera) return;
-        Vector3 before = camera.ScreenToWorld(_last.Position), expected = camera.ScreenToWorld(_last.Position + new Vector3(_finger - _last.Finger, 0));
-        bool hasJumped = _last.IsHeld
-            ? Vector3.Distance(expected, Transform.Position) > MinJump + MaxSlope * Vector3.Distance(before, expected) || Maths.Angle(_last.Rotation, Transform.Rotation) > 1
-            : !_isFromTray;                                  // a prop that was just picked up catches up with the finger
-        if (hasJumped) GlideFrom(expected);
+        var before = camera.ScreenToWorld(_last.Position);
+        var expected = camera.ScreenToWorld(_last.Position + new Vector3(_finger - _last.Finger, 0));
+        // A prop that was just picked up catches up with the finger.
+        if (_last.IsHeld ? HasJumped(before, expected) : !_isFromTray) GlideFrom(expected);
+    }
+
+    private bool HasJumped(Vector3 before, Vector3 expected)
+    {
+        float maxDistance = MinJump + MaxSlope * Vector3.Distance(before, expected);
+        return Vector3.Distance(expected, Transform.Position) > maxDistance
+            || Maths.Angle(_last.Rotation, Transform.Rotation) > 1;
     }
 
     /// <summary>
@@ -40,6 +46,8 @@ public partial class EditModeProp
     /// </summary>
     private void GlideFrom(Vector3 position)
     {
-        foreach (var prop in GetStack()) prop._glide?.Start(position - Transform.Position, prop == this ? Quaternion.Conjugate(Transform.Rotation) * _last.Rotation : Quaternion.Identity);
+        var rotation = Quaternion.Conjugate(Transform.Rotation) * _last.Rotation;
+        foreach (var prop in GetStack())
+            prop._glide?.Start(position - Transform.Position, prop == this ? rotation : Quaternion.Identity);
     }
 }
