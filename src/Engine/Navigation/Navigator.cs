@@ -23,6 +23,7 @@ public sealed class Navigator : Component
     private const float HoofDistance = 0.15f;               // from the centre of the object to its hooves
     private const float ClimbDistance = 0.1f;               // in which the object climbs about two thirds of a kerb
     private const float GapDepth = 0.05f;                   // lower ground may be a gap, for example between two planks
+    private const float MinRepathDistance = 0.5f;           // on a shorter way, no better path is searched for
     private static readonly float[] searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];     // for FindSpaceNearby
 
     // Seconds
@@ -31,8 +32,7 @@ public sealed class Navigator : Component
     private const float WalkTurnStartTime = 0.08f;          // while walking; short, to respond quickly to a tap
     private const float PushThroughDuration = 1.5f;         // for which a blocked walker pushes its way through
     private const float PushThroughDelay = 0.3f;            // before that, if obstacles block all paths to the goal
-    // Time between searches for a better path. They end when the rest of the path is shorter than this many metres.
-    private const float RepathInterval = 0.5f;
+    private const float RepathInterval = 0.5f;              // between searches for a better path
 
     // Metres per second
     private const float MinSpeed = 0.12f;
@@ -313,6 +313,7 @@ public sealed class Navigator : Component
     /// <summary>Metres per second that the object walks by itself, without pushes by others.</summary>
     internal Vector2 GroundVelocity { get; private set => field = actualVelocity = value; }
 
+    /// <summary>Returns whether a point is free ground on the mesh on which the object is.</summary>
     internal bool IsGround(Vector2 point)
     {
         if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh) return false;
@@ -397,7 +398,9 @@ public sealed class Navigator : Component
         PushThroughIfBlocked(seconds, desired, distanceLeft);
     }
 
-    /// <summary>Accelerates or brakes. If <see cref="Velocity"/> was set, only brakes.</summary>
+    /// <summary>
+    /// Accelerates or brakes. If <see cref="Velocity"/> was set, only brakes, but doesn't stop on the way to a goal.
+    /// </summary>
     private void ChangeSpeed(float targetSpeed, float seconds)
     {
         bool isTooFast = speed > targetSpeed;
@@ -423,7 +426,7 @@ public sealed class Navigator : Component
             nextCorner++;
         }
         timeSinceRepath += seconds;
-        if (!AutoRepath || timeSinceRepath < RepathInterval || RemainingDistance < RepathInterval) return;
+        if (!AutoRepath || timeSinceRepath < RepathInterval || RemainingDistance < MinRepathDistance) return;
         if (ComputePath(path.Goal, path)) StartPath();
         else ClearPath();
     }

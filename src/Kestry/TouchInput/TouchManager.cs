@@ -343,7 +343,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));
         for (int i = 0; i < hits.Count; i++)
         {
-            if (hits[i].ColliderTransform is not { } target || target == null) continue;
+            var target = hits[i].ColliderTransform;
+            if (IsMissing(target)) continue;
             if (!_sceneObjectTouchHandlerMap.TryGetValue(target.Object, out var handler)) continue;
             if (handler.Priority < maxPriority || handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
             if (_allowedTouchHandlers.Count > 0 && !_allowedTouchHandlers.Contains(handler)) continue;
@@ -378,13 +379,17 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         for (int i = _activeTouchHandlers.Count - 1; i >= 0; i--)
         {
             var handler = _activeTouchHandlers[i];
-            if (handler is { TapTimeout: null, IsWalkTarget: false } || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var start)) continue;
+            if (handler is { TapTimeout: null, IsWalkTarget: false }) continue;
+            if (!handler.ClaimedTouches.TryGetValue(touch.FingerId, out var start)) continue;
             float distance = Vector2.Distance(touch.Position, start.Position) / Display.Main.RenderingSize.Y;
             bool isRubbing = handler.CanBeRubbed && (start.Phase == TouchPhase.Moved || distance >= MinRubDistance);
             if (isRubbing && IsAt(touch.Position, handler.Owner)) RestartTap(handler, touch);
             bool hasMovedAway = distance >= MaxTapDrift && !handler.CanBeRubbed;
             double duration = Clock.UnscaledTime - _startTimes[touch.FingerId];
-            if (handler.IsWalkTarget ? !hasMovedAway || duration < MaxSlippedTapSeconds : !hasMovedAway && duration < handler.TapTimeout) continue;
+            bool mayBeTap = handler.IsWalkTarget
+                ? !hasMovedAway || duration < MaxSlippedTapSeconds
+                : !hasMovedAway && duration < handler.TapTimeout;
+            if (mayBeTap) continue;
             if (handler.IsStrokable && IsAt(touch.Position, handler.Owner)) continue;
             EndClaim(i, touch with { Phase = TouchPhase.Canceled });
             isReleased = true;
@@ -431,7 +436,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             else if (touch.Phase != TouchPhase.Moved) EndClaim(i, touch);
             else
             {
-                FindHits(touch);
+                FindHits(touch);                             // updates GetRaycastHitsList for the handler
                 Notify(handler, touch);
             }
         }
@@ -474,7 +479,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         foreach (var handler in _newTouchHandlers)
         {
-            if (handler.Owner is not { } owner || owner == null) continue;
+            if (handler.Owner is not { } owner || IsMissing(owner)) continue;
             if (owner.Get<Collider>() is null && owner.Get<Collider2D>() is null)
                 Log.WarnOnce($"{owner.Name}: add a collider to this object, or it receives no touches");
         }

@@ -31,6 +31,7 @@ public sealed class WanderingNpc : Component
     private const float MaxWaitTime = 4;                    // for which it waits for other characters in its way
     private const float MaxCrampedTime = 0.6f;              // at a position where the NPC has no space
     private const float StepAsideInterval = 1;              // between two attempts to step aside
+    private const float ClearViewInterval = 4;              // the same if it only stands in the view
 
     private const float TurnSpeed = 160;                    // degrees per second
 
@@ -241,6 +242,7 @@ public sealed class WanderingNpc : Component
     /// <remarks>
     /// An NPC can be cramped after it has stepped aside, or when the player character comes very close. It waits for a
     /// moment before it moves, because its head may only be passing an obstacle while it turns.
+    /// <para>Call this once a frame, because it measures how long the NPC has had no space.</para>
     /// </remarks>
     /// <param name="target">
     /// A free position a few steps away. If the player character is too close, a position from which the NPC can face
@@ -252,8 +254,8 @@ public sealed class WanderingNpc : Component
         crampedTime = HasSpace ? 0 : crampedTime + Clock.Delta;
         if (crampedTime < MaxCrampedTime) return false;
         crampedTime = 0;
-        bool hasFound = FindSpace(player, out target);
-        if (hasFound || player != null && IsVisitedBy(player)) return hasFound;
+        if (FindSpace(player, out target)) return true;
+        if (player != null && IsVisitedBy(player)) return false;    // stays with its visitor
         target = home;                                      // the NPC is in a narrow corner
         return true;
     }
@@ -391,6 +393,7 @@ public sealed class WanderingNpc : Component
     /// <remarks>
     /// The NPC waits for at most <see cref="MaxAttentionTime"/> seconds. Otherwise, a player character that does not
     /// move could stop the whole town.
+    /// <para>Call this once a frame, because it measures how long the NPC has waited.</para>
     /// </remarks>
     private bool IsAttendingTo(Navigator? player)
     {
@@ -438,7 +441,7 @@ public sealed class WanderingNpc : Component
         var offset = Transform.Position - player.Transform.Position;
         float side = offset.X < 0 ? -PlayerClearance : PlayerClearance;
         target = player.Transform.Position + new Vector3(side, 0, offset.Z / 2);
-        if (timeSinceStepAside <= MaxWaitTime || _agent!.HasPath) return false;
+        if (timeSinceStepAside <= ClearViewInterval || _agent!.HasPath) return false;
         return offset.Z is < -0.1f and > -ViewClearance && Math.Abs(offset.X) < PersonalSpace;
     }
 
@@ -482,8 +485,12 @@ public sealed class WanderingNpc : Component
         return IsFreeFor(behind) ? behind : position;
     }
 
-    private bool IsFreeFor(Vector3 position) =>
-        NpcExclusionZone.At(position) is null && _agent!.HasSpaceAt(position, position + position - Transform.Position);
+    private bool IsFreeFor(Vector3 position)
+    {
+        if (NpcExclusionZone.At(position) is not null) return false;
+        var way = position - Transform.Position;
+        return _agent!.HasSpaceAt(position, position + way);    // on arrival, the NPC still faces the way it has come
+    }
 
     private void StepAside(Vector3 target)
     {

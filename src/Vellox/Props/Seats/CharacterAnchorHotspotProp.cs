@@ -117,7 +117,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
             characters.CharacterActivated -= OnCharacterActivated;
         if (CharacterNavigator is { } navigator)
         {
-            navigator.DestinationUpdated -= CancelAnchoring;
+            navigator.DestinationUpdated -= OnDestinationUpdated;
             navigator.Stopped -= CancelAnchoring;
         }
         foreach (var slot in _characterSlots)
@@ -136,8 +136,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (!canWalk || HasArrived(navigator)) return true;
         if (!navigator.IsControllable && !OverrideControlLock) return true;
         _anchoringRequested = true;
-        navigator.DestinationUpdated -= CancelAnchoring;
-        navigator.DestinationUpdated += CancelAnchoring;
+        navigator.DestinationUpdated -= OnDestinationUpdated;
+        navigator.DestinationUpdated += OnDestinationUpdated;
         navigator.Stopped -= CancelAnchoring;
         navigator.Stopped += CancelAnchoring;
         return true;
@@ -157,16 +157,16 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     /// <summary>False for a character that is getting up, so that another touch sends it back to its seat.</summary>
     protected override bool HasArrived(ICharacterNavigator navigator) => FindSlot(navigator) is { IsGettingUp: false };
 
-    private void CancelAnchoring(ICharacterNavigator navigator, Vector3 destination)
+    private void OnDestinationUpdated(ICharacterNavigator navigator, Vector3 destination)
     {
-        // Otherwise, the character was sitting on another seat, and has just started to walk to this one.
+        // If the destination is this seat, the character has only got up from another one, and is on its way.
         if (destination != Goal) CancelAnchoring(navigator);
     }
 
     /// <summary>Also called when the character stops on its way, for example to laugh because it was tapped.</summary>
     private void CancelAnchoring(ICharacterNavigator navigator)
     {
-        navigator.DestinationUpdated -= CancelAnchoring;
+        navigator.DestinationUpdated -= OnDestinationUpdated;
         navigator.Stopped -= CancelAnchoring;
         _anchoringRequested = false;
         navigator.TryPopAgentSettings();

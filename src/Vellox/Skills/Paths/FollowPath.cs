@@ -43,10 +43,10 @@ public sealed class FollowPath : IDisposable
     private int _assetsToLoadCount;
     private int _currentPathSet;
     private int _currentlyPulsingCheckpoint;
-    // First checkpoint that is not complete, last one that has appeared.
+    // What the player sees: the first checkpoint that is not complete, and the last one that has appeared.
     private int _revealRangeStart, _revealRangeEnd = -1;
-    // First checkpoint ahead of the character, and last one that should be visible. The checkpoints between them appear
-    // one after the other.
+    // What the player should see: the first checkpoint ahead of the character, and the last one that should be visible.
+    // The other range follows this one step by step.
     private int _showingRangeStart, _showingRangeEnd;
     private bool _finalCheckpointWasReplaced;
 
@@ -276,6 +276,7 @@ public sealed class FollowPath : IDisposable
     /// <remarks>
     /// Returns infinity for a very short spline, which only has a checkpoint at the start.
     /// A spline is very short if the squared distances between its control points add up to 3 or less.
+    /// <para>Uses squared distances instead of lengths: the checkpoints of all existing trails depend on that.</para>
     /// </remarks>
     private static float GetSplineRatioSpacing(SplineAsset spline, float checkpointSpacing, int resolution)
     {
@@ -410,9 +411,9 @@ public sealed class FollowPath : IDisposable
         return _activeCheckpoints[index].CheckpointObject.Transform.Position;
     }
 
-    /// <summary>Returns the squared distance to the nearest checkpoint that has appeared so far.</summary>
+    /// <summary>Returns the squared distance to the nearest checkpoint that has appeared or is about to.</summary>
     /// <remarks>
-    /// Ignores the checkpoint that appeared last, unless it is the only one.
+    /// Ignores the last of these checkpoints, unless it is the only one.
     /// Returns 0 if the trail is not active, or if only the goal is left.
     /// </remarks>
     public float SqrMagnitudeToClosestShowingCheckpoint(Vector3 position)
