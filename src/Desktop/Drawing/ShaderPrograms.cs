@@ -134,9 +134,8 @@ internal sealed class ShaderPrograms
         if (quality == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
         if (quality == ShadingQuality.Low) defines.Add("PLAIN");
         // PLAIN_LIGHT is faster, because it computes the lighting per vertex. But characters look coarse with it, so
-        // they only get it at low quality.
-        // A lamp near the middle of a large triangle would not light this triangle. So at high quality, PLAIN_LIGHT is
-        // only used if there are no lamps.
+        // they only get it at low quality. A lamp near the middle of a large triangle would not light this triangle. So
+        // at high quality, PLAIN_LIGHT is only used if there are no lamps.
         bool canBePlain = shape == Shape.Solid && (quality == ShadingQuality.Medium || !hasLamps);
         bool isPlain = quality == ShadingQuality.Low || canBePlain;
         if (variant.IsToy && !isTextured && isPlain) defines.Add("PLAIN_LIGHT");

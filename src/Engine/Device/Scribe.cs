@@ -228,9 +228,9 @@ public static class Scribe
                 {
                     failed.Add(write);
                     // Most errors only concern this file, for example because another program has locked it. So
-                    // continue with the other files.
-                    // But stop when the disk is full, even if a smaller file might still fit. Later files can depend on
-                    // earlier ones: a gift must not be marked as given if the file that contains it is missing.
+                    // continue with the other files. But stop when the disk is full, even if a smaller file might still
+                    // fit. Later files can depend on earlier ones: a gift must not be marked as given if the file that
+                    // contains it is missing.
                     hasSpace = !IsDiskFull(e);
                 }
                 catch (Exception e)

@@ -7,7 +7,10 @@ namespace Engine;
 /// Players need a moment to see what another player has opened. Until then, their taps are meant for what was at this
 /// position before. So a control that has just appeared ignores all touches for that moment. A finger that stays on the
 /// control presses it afterwards.
-/// <para>A single player has opened the control, and may know where it appears. So none of this applies unless two hands have recently tapped at the same time.</para>
+/// <para>
+/// A single player has opened the control, and may know where it appears. So none of this applies unless two hands have
+/// recently tapped at the same time.
+/// </para>
 /// </remarks>
 internal static class Players
 {
@@ -55,6 +58,7 @@ internal static class Players
     /// <summary>
     /// Returns whether a tap on this control has to be ignored, because the control has only just appeared.
     /// </summary>
+    /// <remarks>Call <see cref="Notice"/> first.</remarks>
     public static bool HaveNotSeen(SceneObject? control, Vector2 position)
     {
         if (control is not { IsInUI: true } || Clock.UnscaledTime >= severalEnd) return false;
@@ -64,7 +68,7 @@ internal static class Players
         foreach (var spot in spots)
         {
             if (spot.First >= appearance) continue;         // nobody has tapped there before the control appeared
-            bool isDrumming = spot.Position == position;
+            bool isDrumming = spot.Position == position;    // Notice has just updated the spot of this tap
             seenTime = Math.Max(seenTime, appearance + (isDrumming ? DrummingTime : ReactionTime));
         }
         return Clock.UnscaledTime < seenTime;

@@ -306,8 +306,7 @@ public sealed class SceneObject : EngineObject
     {
         bool active = ActiveInHierarchy;
         // Callbacks can add and remove components and children. So the index only increases if the current entry is
-        // still in its place.
-        // A component may be called twice, which does no harm.
+        // still in its place. A component may be called twice, which does no harm.
         for (int i = 0; i < components.Count && ActiveInHierarchy == active;)
         {
             var component = components[i];

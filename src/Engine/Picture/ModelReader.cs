@@ -216,8 +216,7 @@ internal static class ModelReader
             mesh.BoneIndices = ReadAttribute("JOINTS_0", mesh.BoneIndices, static source => source.AsVector4Array());
             mesh.BoneWeights = ReadAttribute("WEIGHTS_0", mesh.BoneWeights, static source => source.AsVector4Array());
             // Not GetIndices, because some tools store triangles without indices, or as strips. Two corners are
-            // swapped, as in ReverseWinding.
-            // The span avoids an allocation for each triangle.
+            // swapped, as in ReverseWinding. The span avoids an allocation for each triangle.
             foreach (var (a, b, c) in part.GetTriangleIndices())
                 triangles.AddRange((ReadOnlySpan<int>)[firstVertex + a, firstVertex + c, firstVertex + b]);
             firstVertex += count;

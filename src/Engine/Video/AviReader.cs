@@ -64,8 +64,8 @@ internal sealed class AviReader
     private void Take(string tag, Chunk chunk)
     {
         // The chunks "strh", "strf" and "strn" contain the header, the format and the name of a stream. The name of a
-        // sound stream is its language.
-        // The tags of all chunks with images or sound begin with the index of their stream, as two digits.
+        // sound stream is its language. The tags of all chunks with images or sound begin with the index of their
+        // stream, as two digits.
         switch (tag)
         {
             case "strh" when chunk.Size >= 48:

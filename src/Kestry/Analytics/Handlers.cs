@@ -1,8 +1,7 @@
 namespace Kestry.Analytics;
 
 // Implementations of these interfaces receive the telemetry on this device, for example to display it in a developer
-// console.
-// The argument "isWhitelisted" is always true, because only the analytics services have whitelists.
+// console. The argument "isWhitelisted" is always true, because only the analytics services have whitelists.
 
 public interface IEventHandler
 {

@@ -8,8 +8,7 @@ using Kestry.Theatre;
 namespace Kestry.Serialization.MessagePack.AOT;
 
 // Never change the order of the values in this file, because the save files of all players contain the values in this
-// order.
-// The numbers in the class names distinguish the formatters of types with the same name, such as "Data".
+// order. The numbers in the class names distinguish the formatters of types with the same name, such as "Data".
 
 /// <summary>Writes the nine values that all proxy data has in common.</summary>
 /// <remarks>Derived formatters write their own values after these.</remarks>

@@ -56,8 +56,7 @@ public sealed class ActiveState : State
 
     /// <param name="isAbandoningCondition">
     /// Returns a negative number while the player character is close enough, and a positive number if it is too far
-    /// away.
-    /// Returns 0 if the character is walking away but may still return.
+    /// away. Returns 0 if the character is walking away but may still return.
     /// </param>
     public ActiveState(
         string name, IActivityMission owner, Func<int> isAbandoningCondition, EventWrapper completedEvent)

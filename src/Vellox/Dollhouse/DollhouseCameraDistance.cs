@@ -41,8 +41,7 @@ public sealed class DollhouseCameraDistance : Component
         _isEditMode = room is { IsEnabled: true };
         _isFurnishing = _isEditMode && (_isFurnishing || room!.IsDragging);
         // Look at the characters when edit mode begins for the first time, usually when the player enters the room, and
-        // whenever it ends.
-        // If edit mode begins again later, the cameras stay where the player has moved them.
+        // whenever it ends. If edit mode begins again later, the cameras stay where the player has moved them.
         if (wasEditMode && !_isEditMode || _isEditMode && !_hasShownCharacters) LookAtCharacters();
 
         float closeness = _isFurnishing ? 0 : 1, pitch = _isFurnishing ? _editModePitch : _isEditMode ? _closePitchAboveTrays : _closePitch;

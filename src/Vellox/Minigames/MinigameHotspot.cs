@@ -16,8 +16,7 @@ namespace Kestry.Vellox.Minigames;
 /// </remarks>
 public sealed class MinigameHotspot : Component, IStageExit
 {
-    /// <summary>In seconds.</summary>
-    /// <remarks>So soon after a minigame, no other one starts, because the player may still be tapping.</remarks>
+    /// <summary>Seconds after a minigame in which no other one starts. The player may still be tapping.</summary>
     private const float Cooldown = 4;
 
     // True from the end of a minigame until the stage has been loaded again.

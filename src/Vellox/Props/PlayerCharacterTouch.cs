@@ -54,6 +54,7 @@ public sealed class PlayerCharacterTouch : Prop
 
     protected override void OnWake() =>
         (_character, _gaze) = (Object.InParents<ICharacter>(), Object.InParents<Gaze>());
+
     protected override void OnEnabled()
     {
         Register(Touchable, TouchPriority.High);

@@ -24,8 +24,7 @@ public readonly record struct Collision(SceneObject Other, Vector3 RelativeVeloc
 /// <summary>An object that the player can touch, or that other objects collide with.</summary>
 /// <remarks>
 /// Reactions, such as sounds, particles, animations and rewards, are separate components that subscribe to the events
-/// of the prop.
-/// Derived classes define how the player can touch the prop, for example whether it can be dragged.
+/// of the prop. Derived classes define how the player can touch the prop, for example whether it can be dragged.
 /// </remarks>
 public class Prop : Component, ITouchable
 {

@@ -16,8 +16,7 @@ namespace Kestry.Vellox.Skills;
 /// <summary>A mission for one particular character, which follows a trail from an NPC to a reward.</summary>
 /// <remarks>
 /// If the player walks away from the trail or switches characters, the mission is aborted. It can then be started
-/// again, on the same trail.
-/// After a completed mission, some time passes before the next one can be started.
+/// again, on the same trail. After a completed mission, some time passes before the next one can be started.
 /// </remarks>
 public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMission
 {

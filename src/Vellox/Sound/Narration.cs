@@ -33,9 +33,8 @@ public class Narration : Component
     /// <summary>If false, the welcome is played each time the view opens.</summary>
     /// <remarks>
     /// If true, the view no longer opens with the welcome once the player has heard it to its end or has finished the
-    /// task.
-    /// From then on, the welcome is not used as a reminder, either.
-    /// After a restart of the game, the view opens with the welcome again.
+    /// task. From then on, the welcome is not used as a reminder, either. After a restart of the game, the view opens
+    /// with the welcome again.
     /// </remarks>
     [Authored] private bool _welcomesOnce = false;
 

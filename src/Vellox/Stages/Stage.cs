@@ -46,8 +46,7 @@ public abstract class Stage : Theatre.Stage
     /// </summary>
     /// <remarks>
     /// The order matters. A handler of <c>Exited</c> ends the current mission, which normally opens the gifts that the
-    /// player has earned.
-    /// A handler of <c>Leaving</c> keeps these gifts closed while the stage changes.
+    /// player has earned. A handler of <c>Leaving</c> keeps these gifts closed while the stage changes.
     /// </remarks>
     public event Action? Leaving, Exited;
     /// <summary>Raised when the player has moved to another part of the stage.</summary>

@@ -167,8 +167,8 @@ public sealed class StageCharacterManager
             if (parent?.Get<CharacterNavigatorSettingsProvider>() is { } provider)
                 navigator.Settings = provider.Settings;
             // The navigator target marks the destination of a character. It is still at the destination of the previous
-            // character.
-            // Disable the agent while the new character gets this target, so that the character does not walk there.
+            // character. Disable the agent while the new character gets this target, so that the character does not
+            // walk there.
             navigator.Agent?.Enabled = false;
             navigator.SetTarget(FindNavigatorTarget(_stage.Object.Scene));
             navigator.Agent?.Enabled = !navigator.IsOnAnchor;
@@ -356,8 +356,7 @@ public sealed class StageCharacterManager
 
     /// <param name="initialProbeSet">
     /// True for the first character in a stage: the character is placed at the first probe, around which the stage has
-    /// been loaded.
-    /// False for any other character: the probes are moved to the character.
+    /// been loaded. False for any other character: the probes are moved to the character.
     /// </param>
     private void AttachProbes(Transform characterTransform, bool initialProbeSet)
     {

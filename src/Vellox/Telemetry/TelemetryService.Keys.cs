@@ -1,8 +1,7 @@
 namespace Kestry.Vellox.Telemetry;
 
 // Names of the counters. SLM is the town, NH the sky city, CLH the building with the player's rooms, CLLR its living
-// room.
-// SB stands for all outdoor stages, DH for all furnishable rooms.
+// room. SB stands for all outdoor stages, DH for all furnishable rooms.
 public sealed partial class TelemetryService
 {
     public const string TOTAL_PLAYTIME_SLM_MINS = nameof(TOTAL_PLAYTIME_SLM_MINS);

@@ -180,8 +180,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     {
         ArgumentNullException.ThrowIfNull(target);
         // All characters have the same target, the player's destination marker, but only the active character moves to
-        // it.
-        // The touch that has moved the target has already made room there.
+        // it. The touch that has moved the target has already made room there.
         if (!IsActiveCharacter || !IsControllable) return;
         WalkTo(target.Position, makesRoom: false);
         SetGoal(target.Position);

@@ -7,9 +7,8 @@ namespace Kestry.Advertisements;
 /// <summary>Entry point for ads. Ad services register here, and the game requests ads for its locations.</summary>
 /// <remarks>
 /// A location is an occasion on which ads can be shown, such as "MainMenu". It is not one of the game's locations that
-/// the player can travel to.
-/// Requests for ads are processed one after the other. If no ad may be shown, the result can be reported before the
-/// requesting method returns.
+/// the player can travel to. Requests for ads are processed one after the other. If no ad may be shown, the result can
+/// be reported before the requesting method returns.
 /// </remarks>
 public static partial class AdvertisementHelper
 {

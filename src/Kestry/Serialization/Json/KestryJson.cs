@@ -8,8 +8,8 @@ namespace Kestry.Serialization.Json;
 /// </summary>
 /// <remarks>
 /// Accepts missing or repeated commas, an incomplete list (read as null), and text after the first value: saved files
-/// and server responses contain them.
-/// Skips comments that begin with two slashes, which authors can write into configurations.
+/// and server responses contain them. Skips comments that begin with two slashes, which authors can write into
+/// configurations.
 /// </remarks>
 public static class KestryJson
 {

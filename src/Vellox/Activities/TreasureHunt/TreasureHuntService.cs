@@ -60,8 +60,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
     private const string RequestedItemsKey = "TreasureHunt.RequestedItems";
 
     // A new position for an NPC has to be free and off the screen. After MaxAttemptsOffScreen attempts, it may also be
-    // on the screen.
-    // After MaxAttempts, any position is used, because all of them may be occupied.
+    // on the screen. After MaxAttempts, any position is used, because all of them may be occupied.
     private const int MaxAttemptsOffScreen = 10, MaxAttempts = 50;
 
     private readonly TreasureHuntConfiguration _configuration;

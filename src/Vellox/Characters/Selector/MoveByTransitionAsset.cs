@@ -5,8 +5,7 @@ namespace Kestry.Vellox.Characters.UI;
 /// <summary>A UI transition that moves an object by a fixed distance, relative to its parent.</summary>
 /// <remarks>
 /// If the transition is stopped early, the object jumps to the end of the movement. The opposite transition then leads
-/// back to the initial position.
-/// Not used by this app.
+/// back to the initial position. Not used by this app.
 /// </remarks>
 public class MoveByTransitionAsset : TransitionAsset
 {

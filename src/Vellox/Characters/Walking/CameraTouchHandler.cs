@@ -231,8 +231,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     /// <remarks>
     /// Moving the target makes the character walk to it. If the player touches the same point again, the target does
-    /// not move.
-    /// The destination is then set directly, because the character may have been stopped or moved since the last touch.
+    /// not move. The destination is then set directly, because the character may have been stopped or moved since the
+    /// last touch.
     /// </remarks>
     private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
     {

@@ -213,8 +213,7 @@ public sealed class DollhousePropService : IDollhousePropService
 
     /// <remarks>
     /// Saves the list of props in the room first, and then deletes the prop's own data. If the app is killed in
-    /// between, the prop is only in its tray.
-    /// In the reverse order, it could be in its tray and in the room.
+    /// between, the prop is only in its tray. In the reverse order, it could be in its tray and in the room.
     /// </remarks>
     public void RemoveProxy(EditModePropProxy proxy)
     {

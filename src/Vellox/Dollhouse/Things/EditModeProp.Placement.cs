@@ -112,8 +112,7 @@ public partial class EditModeProp
             && room?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         CheckForNearestPlacement = true;
         // Small hands often miss by a little. So a prop that was tinted red when it was released may still move aside,
-        // but not far.
-        // A prop that comes from a tray or is held against a wall may move further.
+        // but not far. A prop that comes from a tray or is held against a wall may move further.
         PlacementRadius = HasValidPlacement || _isFromTray || isTouchingWall ? MaxPlacementCheckRadius : MaxStepAside;
         base.UpdatePlacement();
     }

@@ -10,8 +10,8 @@ namespace Kestry.Vellox.Props;
 /// <summary>A prop that can only be put down on free ground.</summary>
 /// <remarks>
 /// If the player releases the prop where it can't stay, it moves to the nearest free position, or back to where it was
-/// picked up.
-/// While the player drags the prop, an indicator below it shows whether it can be put down at its current position.
+/// picked up. While the player drags the prop, an indicator below it shows whether it can be put down at its current
+/// position.
 /// </remarks>
 public abstract class StageModeProp : NavMeshDraggableProp
 {

@@ -14,10 +14,9 @@ namespace Kestry.Vellox.Skills;
 /// </summary>
 /// <remarks>
 /// When the character touches a checkpoint, this completes it and all checkpoints before it. More checkpoints appear as
-/// the character advances.
-/// If <see cref="FollowPathData.PulseCheckpoints"/> is true, the visible checkpoints are highlighted one after the
-/// other while there is no progress.
-/// When the whole trail is complete, another path is selected for the next trail.
+/// the character advances. If <see cref="FollowPathData.PulseCheckpoints"/> is true, the visible checkpoints are
+/// highlighted one after the other while there is no progress. When the whole trail is complete, another path is
+/// selected for the next trail.
 /// </remarks>
 public sealed class FollowPath : IDisposable
 {

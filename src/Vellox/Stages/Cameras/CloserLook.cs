@@ -7,8 +7,7 @@ namespace Kestry.Vellox.Cameras;
 /// <summary>Moves the camera closer to the player character when the player only watches for a while.</summary>
 /// <remarks>
 /// The camera does not move so close that quest givers, and other targets to which the player can send the character,
-/// disappear from the screen.
-/// The next touch moves the camera back to its normal distance.
+/// disappear from the screen. The next touch moves the camera back to its normal distance.
 /// </remarks>
 public sealed class CloserLook : Component
 {
