@@ -36,13 +36,13 @@ internal sealed partial class HandTracker
 
         public bool IsPlaying => State == HandState.Playing;
         public bool IsOnScreen => Fingers.Exists(static finger => !finger.IsLifted);
-        public bool IsResting => HasRestedFor(TapTime);
+        public bool IsResting => HasRestedFor(RestTime);
         public bool HasRestedFor(double seconds) => Clock.UnscaledTime > RestStart + seconds;
         /// <summary>
         /// True if a finger that lands on the same object belongs to this hand. After a drag, this lasts longer,
         /// because players stop for a moment before they change hands.
         /// </summary>
-        public bool AcceptsFingers => State != HandState.Inactive && !HasRestedFor(HasMoved ? PauseTime : TapTime);
+        public bool AcceptsFingers => State != HandState.Inactive && !HasRestedFor(HasMoved ? PauseTime : RestTime);
 
         public bool IsBeside(Finger next, float distance)
         {
@@ -120,7 +120,9 @@ internal sealed partial class HandTracker
 
         /// <summary>True while the touch is short and has hardly moved.</summary>
         private bool IsTap =>
-            !HasMoved && !IsResting && Vector2.Distance(start, TouchPosition) < TapDrift * Display.Main.RenderingSize.Y;
+            !HasMoved
+            && !IsResting
+            && Vector2.Distance(start, TouchPosition) < MinDragDistance * Display.Main.RenderingSize.Y;
 
         /// <summary>True if the fingers were lifted for good.</summary>
         /// <remarks>A tap ends with the first of them, any other touch with the last.</remarks>
@@ -150,13 +152,13 @@ internal sealed partial class HandTracker
         /// </remarks>
         private double GetEndDelay(Finger lifted)
         {
-            if (hasBegunOnControl && lifted.LiftTime > lifted.RestStart + TapTime) return ShiftTime;
+            if (hasBegunOnControl && lifted.LiftTime > lifted.RestStart + RestTime) return ShiftTime;
             return AllowsSkips && !IsTap || AllowsSkipsInTaps ? SkipTime : 0;
         }
 
         /// <summary>True if the touch is cancelled when another hand plays.</summary>
         public bool MayLoseTouch =>
-            !IsHolding && IsOnScreen && HasRestedFor(HasMoved || hasBegunOnControl ? PauseTime : TapTime);
+            !IsHolding && IsOnScreen && HasRestedFor(HasMoved || hasBegunOnControl ? PauseTime : RestTime);
 
         public bool WasLeftOnScreen => !HasMoved && HasRestedFor(MaxPressTime);
     }

@@ -22,8 +22,8 @@ internal sealed partial class HandTracker
 {
     // Seconds
     private const double LandingTime = 0.15;                 // in which all fingers of a hand land
-    /// <summary>A hand that has not moved for longer is resting. Small children tap slowly.</summary>
-    private const double TapTime = 0.7;
+    /// <summary>A hand that has not moved for longer is resting. Even the slowest taps are shorter.</summary>
+    private const double RestTime = 0.7;
     /// <summary>The same for a hand that has moved something or presses a control.</summary>
     /// <remarks>The player may only have stopped to think.</remarks>
     private const double PauseTime = 1.5;
@@ -37,7 +37,7 @@ internal sealed partial class HandTracker
     /// <remarks>About 4 cm on a tablet. The other hand is hardly ever that close.</remarks>
     private const float SkipDistance = 0.25f;
     private const float ShiftDistance = 0.1f;                // the same for a finger of a resting hand
-    private const float TapDrift = 0.015f;                   // of a finger during a tap
+    private const float MinDragDistance = 0.015f;            // after a shorter one, a lifted finger ends the touch at once
     private const float FingerDistance = 0.1f;               // between two fingers on the same object
     private const float SlapWidth = 0.15f;                   // from the first finger to another that hits an object
     private const float PointingHeight = 0.1f;               // of a pointing finger, above the thumb and the others

@@ -20,11 +20,6 @@ internal static class Players
     private const double DrummingTime = 1.5;
     private const double MemoryTime = 30;                    // after the latest sign of several players
 
-    /// <summary>
-    /// Maximum distance between taps at the same position, relative to the height of the screen.
-    /// </summary>
-    private const float SpotSize = 0.08f;
-
     /// <summary>Where a finger taps or has tapped repeatedly, with the time of the first and the latest tap.</summary>
     private readonly record struct Spot(Vector2 Position, double First, double Latest);
 
@@ -48,7 +43,7 @@ internal static class Players
         {
             var spot = spots[i];
             bool isOver = now >= spot.Latest + DrummingTime;
-            bool isRepeated = Vector2.Distance(position, spot.Position) < SpotSize * Display.Main.RenderingSize.Y;
+            bool isRepeated = TapSeries.IsSamePosition(position, spot.Position);
             if (isRepeated && !isOver) first = Math.Min(first, spot.First);
             if (isRepeated || isOver) spots.RemoveAt(i);
         }

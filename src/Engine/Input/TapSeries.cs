@@ -49,6 +49,10 @@ public static class TapSeries
     /// <summary>The unscaled time at which a series ends if its latest tap is now.</summary>
     internal static double NextEnd => Clock.UnscaledTime + Duration;
 
+    /// <summary>Returns whether two taps are so close together that they are meant for the same thing.</summary>
+    internal static bool IsSamePosition(Vector2 one, Vector2 other) =>
+        Vector2.Distance(one, other) < MaxDistance * Display.Main.RenderingSize.Y;
+
     /// <summary>The latest tap of a series, and the number of taps so far.</summary>
     private sealed class Series(int touchId, Vector2 position, SceneObject? target, int count)
     {
@@ -66,8 +70,7 @@ public static class TapSeries
 
         public bool IsContinuedBy(Vector2 next) => Clock.UnscaledTime < End && IsNear(next);
 
-        public bool IsNear(Vector2 other) =>
-            Vector2.Distance(position, other) < MaxDistance * Display.Main.RenderingSize.Y;
+        public bool IsNear(Vector2 other) => IsSamePosition(position, other);
 
         /// <summary>Returns whether this tap is still on the screen while another hand taps at a position.</summary>
         /// <remarks>
