@@ -21,10 +21,6 @@ public sealed class TouchHandler
     public const TouchPriority DefaultPriority = TouchPriority.Lowest;
     public const TouchPriority HighestPriority = TouchPriority.Critical;
 
-    /// <summary>Usual <see cref="TapTimeout"/>: the maximum duration of a tap, in seconds.</summary>
-    /// <remarks>Small children tap slowly.</remarks>
-    public const float DefaultTapTimeout = 0.35f;
-
     /// <summary>
     /// If true, a touch that this handler has claimed is not offered to other handlers, such as those of objects behind
     /// it.
@@ -38,35 +34,12 @@ public sealed class TouchHandler
     /// <remarks>Requires <see cref="HandleMultipleTouch"/>.</remarks>
     [Authored] public bool ShouldCancelPreviousTouches { get; set; }
     [Authored] public TouchPriority Priority { get; set; } = DefaultPriority;
-    /// <summary>
-    /// Maximum duration of a tap in seconds, for objects that can only be tapped. If null, the handler keeps each touch
-    /// until it ends.
-    /// </summary>
+    /// <summary>Which of the touches that have begun on the object it keeps.</summary>
     /// <remarks>
-    /// If a touch lasts longer than this or moves too far, this handler loses it. The touch is then offered to handlers
-    /// of low priority, such as that of the ground, as if it had just begun. Ignored if <see cref="IsWalkTarget"/> is
-    /// true.
+    /// It loses all others. They are then offered to handlers of low priority, such as that of the ground, as if they
+    /// had just begun.
     /// </remarks>
-    [Authored] public float? TapTimeout { get; set; }
-    /// <summary>
-    /// True for an object that small children rub, such as a picture that they colour. Requires
-    /// <see cref="TapTimeout"/>.
-    /// </summary>
-    /// <remarks>
-    /// The handler then keeps a touch that has moved over the object, even if the finger pauses there. It loses the
-    /// touch when the finger has been beside the object for <see cref="TapTimeout"/>. A touch that only rests on the
-    /// object is still limited by <see cref="TapTimeout"/>.
-    /// </remarks>
-    [Authored] public bool CanBeRubbed { get; set; }
-    /// <summary>True for a character that the player strokes. Requires <see cref="TapTimeout"/>.</summary>
-    /// <remarks>The handler keeps a touch until the finger leaves the object, even if the finger rests.</remarks>
-    [Authored] public bool IsStrokable { get; set; }
-    /// <summary>True if a tap on this object sends a character to it.</summary>
-    /// <remarks>
-    /// The camera follows the character, so a walk target can slide away from under the finger. A touch that ends
-    /// beside it therefore still counts as a tap, unless it was long and the finger has moved.
-    /// </remarks>
-    [Authored] public bool IsWalkTarget { get; set; }
+    [Authored] public KeptTouches Keeps { get; set; }
     public ITouchHandler? Delegate { get; set; }
     /// <summary>Null to use the camera whose ray hit the object.</summary>
     public Camera? AssignedCamera { get; set; }

@@ -12,15 +12,12 @@ namespace Kestry.TouchInput;
 public sealed class TouchManager : SingletonComponent<TouchManager>
 {
     public const string TracewellTag = "KESTRY_TOUCH_INPUT";
-    /// <summary>How far a finger may move during a tap, as a fraction of the screen's height.</summary>
-    /// <remarks>Small children don't hold a finger still.</remarks>
-    public const float MaxTapDrift = 0.04f;
 
     private const float StillDistanceSquared = 1e-10f;
     private const float MinRubDistance = 0.01f;              // of the screen's height; a finger that rests moves less
+    /// <summary>An object that can be rubbed loses a touch that doesn't rub it for this time.</summary>
+    private const float MaxRubPauseSeconds = 0.55f;
     private const int QueryId = int.MinValue;                // of the simulated touch with which FindFirst searches
-    /// <summary>A touch that slides off a walk target still counts as a tap until it has lasted this long.</summary>
-    private const float MaxSlippedTapSeconds = 0.6f;
 
     /// <summary>The mouse button that is handled like a touch. Also the ID of that touch.</summary>
     [Authored] private int _defaultMouseId = 0;
@@ -223,7 +220,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         // If the front object is neither a button nor 2D, a tap sends the character to the first walk target under the
         // finger, even one behind that object.
         foreach (var hit in _previousTouchHits[QueryId])
-            if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].IsWalkTarget)
+            if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].Keeps == KeptTouches.TapsToWalk)
                 return hit.ColliderTransform.Object;
         return null;
     }
@@ -330,7 +327,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (_previousTouchHits[touch.FingerId].Count == 0) WarnAboutUnregisteredCamera(touch);
             return;
         }
-        if (touch.Phase is TouchPhase.Moved or TouchPhase.Stationary) ReofferIfNotTap(touch);
+        if (touch.Phase is TouchPhase.Moved or TouchPhase.Stationary) ReofferUnlessKept(touch);
         if (touch.Phase != TouchPhase.Stationary) Deliver(touch);
     }
 
@@ -370,41 +367,47 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>
-    /// If a touch has lasted too long or moved too far for a tap, cancels it for handlers that only accept taps, and
-    /// offers it to those of low priority.
+    /// Cancels a touch for the handlers that no longer keep it, and offers it to those of low priority.
     /// </summary>
-    private void ReofferIfNotTap(TouchEvent touch)
+    private void ReofferUnlessKept(TouchEvent touch)
     {
         bool isReleased = false;
         for (int i = _activeTouchHandlers.Count - 1; i >= 0; i--)
         {
             var handler = _activeTouchHandlers[i];
-            if (handler is { TapTimeout: null, IsWalkTarget: false }) continue;
             if (!handler.ClaimedTouches.TryGetValue(touch.FingerId, out var start)) continue;
-            float distance = Vector2.Distance(touch.Position, start.Position) / Display.Main.RenderingSize.Y;
-            bool isRubbing = handler.CanBeRubbed && (start.Phase == TouchPhase.Moved || distance >= MinRubDistance);
-            if (isRubbing && IsAt(touch.Position, handler.Owner)) RestartTap(handler, touch);
-            bool hasMovedAway = distance >= MaxTapDrift && !handler.CanBeRubbed;
-            double duration = Clock.UnscaledTime - _startTimes[touch.FingerId];
-            bool mayBeTap = handler.IsWalkTarget
-                ? !hasMovedAway || duration < MaxSlippedTapSeconds
-                : !hasMovedAway && duration < handler.TapTimeout;
-            if (mayBeTap) continue;
-            if (handler.IsStrokable && IsAt(touch.Position, handler.Owner)) continue;
+            if (IsKept(touch, handler, start)) continue;
             EndClaim(i, touch with { Phase = TouchPhase.Canceled });
             isReleased = true;
         }
         if (isReleased && IsHandlingTouches) Offer(touch with { Phase = TouchPhase.Began }, TouchPriority.Low);
     }
 
-    /// <summary>
-    /// Measures the distance and duration of a touch from now on, because the finger is rubbing the object.
-    /// </summary>
-    private void RestartTap(TouchHandler handler, TouchEvent touch)
+    private bool IsKept(TouchEvent touch, TouchHandler handler, TouchEvent start)
     {
+        float distance = Vector2.Distance(touch.Position, start.Position) / Display.Main.RenderingSize.Y;
+        double duration = Clock.UnscaledTime - _startTimes[touch.FingerId];
+        bool isStill = distance < TapLimits.Drift, isSlowTap = duration < TapLimits.SlowDuration;
+        bool hasMoved = start.Phase == TouchPhase.Moved || distance >= MinRubDistance;
+        return handler.Keeps switch
+        {
+            KeptTouches.Taps => isStill && duration < TapLimits.Duration,
+            KeptTouches.TapsToWalk => isStill || isSlowTap,
+            KeptTouches.Strokes => isStill && isSlowTap || IsAt(touch.Position, handler.Owner),
+            KeptTouches.Rubs => hasMoved && IsRubbing(touch, handler) || duration < MaxRubPauseSeconds,
+            _ => true
+        };
+    }
+
+    /// <summary>Returns whether a finger that has moved is on the object.</summary>
+    /// <remarks>If so, the distance and duration of the touch are measured from now on.</remarks>
+    private bool IsRubbing(TouchEvent touch, TouchHandler handler)
+    {
+        if (!IsAt(touch.Position, handler.Owner)) return false;
         handler.ClaimedTouches[touch.FingerId] = touch with { Phase = TouchPhase.Moved };
         _startTimes[touch.FingerId] = Clock.UnscaledTime;
         Input.AllowSkips(touch.FingerId);
+        return true;
     }
 
     /// <summary>Returns whether a handler accepts a touch.</summary>

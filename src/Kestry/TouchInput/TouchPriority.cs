@@ -28,8 +28,8 @@ public enum TouchPriority
     /// <summary>The priority of most objects that can be tapped or carried, and of lines to trace.</summary>
     Medium,
     /// <summary>
-    /// The priority of the camera control. If a touch lasts too long for a tap, it is offered again, but only to
-    /// handlers of this and all lower priorities. See <see cref="TouchHandler.TapTimeout"/>.
+    /// The priority of the camera control. If an object loses a touch, the touch is offered again, but only to handlers
+    /// of this and all lower priorities. See <see cref="TouchHandler.Keeps"/>.
     /// </summary>
     Low,
     Low2,

@@ -133,7 +133,7 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     /// <summary>Lets the camera glide on, unless the finger rested before it was lifted.</summary>
     public void OnTouchEnded(TouchEvent touch)
     {
-        float maxDrift = TouchManager.MaxTapDrift * Display.Main.RenderingSize.Y;
+        float maxDrift = TapLimits.Drift * Display.Main.RenderingSize.Y;
         bool isTap = _presses.Remove(touch.FingerId, out var press) && touch.Phase == TouchPhase.Ended
             && Clock.Time - press.Time < MaxTapSeconds && Vector2.Distance(press.Position, touch.Position) < maxDrift;
         if (isTap) CoreServices.Get<IDollhouseService>()?.TapRoom(press.Position);

@@ -13,25 +13,13 @@ namespace Kestry.Vellox.Props;
 public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
-    /// <summary>
-    /// If true, the player character follows a finger that touches this object and is then dragged away.
-    /// </summary>
-    /// <remarks>
-    /// If this setting is false and <see cref="_tapTimeout"/> is null, the character does not follow the finger.
-    /// </remarks>
-    [Authored] private bool _isWalkTarget = true;
-    /// <summary>
-    /// Maximum duration of a tap in seconds, or null for no limit. Not used if <see cref="_isWalkTarget"/> is true.
-    /// </summary>
-    /// <remarks>
-    /// If there is a limit, and the touch lasts longer or moves away, the player character follows the finger.
-    /// </remarks>
-    [Authored] private float? _tapTimeout = null;
+    /// <summary>The player character follows the finger of any other touch.</summary>
+    [Authored] private KeptTouches _keeps = KeptTouches.TapsToWalk;
 
     private TouchableComponent? _touchable;
     private IApproachTarget? _approachTarget;
 
-    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsWalkTarget = _isWalkTarget, TapTimeout = _tapTimeout } };
+    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Keeps = _keeps } };
 
     protected override void OnEnabled()
     {

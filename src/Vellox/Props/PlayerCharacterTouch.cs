@@ -17,8 +17,6 @@ namespace Kestry.Vellox.Props;
 public sealed class PlayerCharacterTouch : Prop
 {
     // Seconds
-    /// <summary>If the character walks away from under the finger, a longer touch leads it.</summary>
-    private const float MaxTapSeconds = 0.6f;
     private const float TurnDelay = 1.5f;                   // without a touch, until the character turns to the camera
     private const float WaveDelay = 4;                      // until it waves, which is before the camera moves closer
     private const float LookDuration = 4;                   // for which a sitting character looks at the camera
@@ -38,10 +36,8 @@ public sealed class PlayerCharacterTouch : Prop
     private float _idleTime, _lookTimeLeft;
     private bool _isTurning, _isAboutToWave;
 
-    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true)
-    {
-        TouchHandler = { TapTimeout = MaxTapSeconds, IsStrokable = true }
-    };
+    private TouchableComponent Touchable =>
+        _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Keeps = KeptTouches.Strokes } };
 
     /// <summary>
     /// Null if the character does not react to touches. Only the active character reacts, and only if the player can

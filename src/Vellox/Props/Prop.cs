@@ -94,7 +94,7 @@ public class TouchableProp : Prop
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     private TouchableComponent? _touchableComponent;
 
-    public TouchableComponent TouchableComponent => _touchableComponent ??= new(this, swallowsTouches: true) { TouchHandler = { TapTimeout = TouchHandler.DefaultTapTimeout } };
+    public TouchableComponent TouchableComponent => _touchableComponent ??= new(this, swallowsTouches: true) { TouchHandler = { Keeps = KeptTouches.Taps } };
 
     public override bool OnTouchBegan(TouchEvent touch)
     {

@@ -131,17 +131,17 @@ public sealed class TouchTests : IDisposable
     /// touch is then passed to the ground, but not to the vase behind the lamp.
     /// </summary>
     [Theory]
-    [InlineData(0.35f, false, 0, 0, "began ended", "", "began ended")]         // too long for a tap
-    [InlineData(0.35f, false, 0, 200, "began ended", "", "began moved ended")] // the touch has moved away from the lamp
-    [InlineData(null, true, 0, 5, "began moved ended", "", "")]                // a walk target also accepts a touch that moves a little
-    [InlineData(null, true, 0, 200, "began moved ended", "", "")]              // a walk target also accepts a touch that soon leaves it
-    [InlineData(null, true, 1, 200, "began ended", "", "began moved ended")]
-    [InlineData(null, false, 1, 200, "began moved ended", "", "")]             // the lamp is not limited to taps, so it keeps the touch
-    public void Touch_that_is_no_tap_goes_to_the_ground(float? tapTimeout, bool isWalkTarget, float seconds, float pixels, string tapped, string behind, string ground)
+    [InlineData(KeptTouches.Taps, 0, 0, "began ended", "", "began ended")]           // too long for a tap
+    [InlineData(KeptTouches.Taps, 0, 200, "began ended", "", "began moved ended")]   // the touch has moved away from the lamp
+    [InlineData(KeptTouches.TapsToWalk, 0, 5, "began moved ended", "", "")]          // a walk target also accepts a touch that moves a little
+    [InlineData(KeptTouches.TapsToWalk, 0, 200, "began moved ended", "", "")]        // a walk target also accepts a touch that soon leaves it
+    [InlineData(KeptTouches.TapsToWalk, 1, 200, "began ended", "", "began moved ended")]
+    [InlineData(KeptTouches.All, 1, 200, "began moved ended", "", "")]               // the lamp is not limited to taps, so it keeps the touch
+    public void Touch_that_is_no_tap_goes_to_the_ground(KeptTouches keeps, float seconds, float pixels, string tapped, string behind, string ground)
     {
         var (lamp, vase, floor) = (AddBox("lamp"), AddBox("vase", 1), AddBox("floor", 3));
         floor.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
-        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { TapTimeout = tapTimeout, IsWalkTarget = isWalkTarget } }.RegisterTouchComponent(TouchPriority.High);
+        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Keeps = keeps } }.RegisterTouchComponent(TouchPriority.High);
         new TouchableComponent(vase, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Medium);
         new TouchableComponent(floor, swallowsTouches: true).RegisterTouchComponent();
         Clock.TimeScale = 0.5f;                              // tap durations ignore the time scale
@@ -171,7 +171,7 @@ public sealed class TouchTests : IDisposable
     {
         var (lamp, floor) = (AddBox("lamp"), AddBox("floor", 3));
         floor.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
-        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { TapTimeout = TouchHandler.DefaultTapTimeout } }.RegisterTouchComponent(TouchPriority.High);
+        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Keeps = KeptTouches.Taps } }.RegisterTouchComponent(TouchPriority.High);
         new TouchableComponent(floor, swallowsTouches: true).RegisterTouchComponent();
         Objects.New("Events").Add<EventSystem>();
         var screen = Objects.New("Screen", layoutRectangle: true);

@@ -197,7 +197,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         if (!IsHeld)
         {
             Transform.LocalPosition = Vector3.Zero;          // undo the movement by the DraggableComponent
-            if (Vector2.Distance(touch.Position, _press.Position) >= TouchManager.MaxTapDrift * Display.Main.RenderingSize.Y) BeginDrag();
+            if (Vector2.Distance(touch.Position, _press.Position) >= TapLimits.Drift * Display.Main.RenderingSize.Y) BeginDrag();
             return;
         }
         base.OnTouchMoved(touch);

@@ -27,15 +27,6 @@ public sealed class PosterInteractable : Prop
     /// <summary>Width and height in metres of the area in which shimmer appears.</summary>
     [Authored] private Vector2 _shimmerSpawnPointRect = Vector2.One;
 
-    /// <summary>
-    /// A finger that only rests on the poster, or has left it, leads the character after this time. In seconds.
-    /// </summary>
-    /// <remarks>
-    /// Longer than for taps on other objects, so that a slow tap doesn't send the character behind the board. If a
-    /// finger that rubs led the character, the view would follow, and the picture would slide away.
-    /// </remarks>
-    private const float MaxRestSeconds = 0.55f;
-
     private TouchableComponent _touchable = null!;
     private (Vector2 Point, double Time)? _press;            // the last touch, until the poster has reacted to it
     private PosterActivityManager? _activityManager;
@@ -57,7 +48,8 @@ public sealed class PosterInteractable : Prop
     {
         if (Object.Layer != Layers.Find(PosterLayer))
             Log.Warning("PosterInteractable's gameobject.layer does not match PosterLayer constant.");
-        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, CanBeRubbed = true, TapTimeout = MaxRestSeconds } };
+        // If a finger that rubs led the character, the view would follow, and the picture would slide away.
+        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, Keeps = KeptTouches.Rubs } };
     }
 
     protected override void OnEnabled() => _touchable.RegisterTouchComponent(TouchPriority.High);
@@ -125,7 +117,7 @@ public sealed class PosterInteractable : Prop
     /// <summary>Reacts during a long touch: small children press a picture and wait for something to happen.</summary>
     protected override void Update()
     {
-        if (_press is not var (point, time) || Clock.UnscaledTime - time < TouchHandler.DefaultTapTimeout) return;
+        if (_press is not var (point, time) || Clock.UnscaledTime - time < TapLimits.Duration) return;
         _press = null;
         ReactAt(point);
     }

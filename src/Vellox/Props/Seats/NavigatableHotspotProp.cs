@@ -32,7 +32,7 @@ public class NavigatableHotspotProp : Prop
     /// <summary>The character that was sent here by the last touch.</summary>
     public ICharacterNavigator? CharacterNavigator { get; private set; }
     public TouchableComponent Touchable =>
-        _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsWalkTarget = true } };
+        _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Keeps = KeptTouches.TapsToWalk } };
 
     /// <summary>Destination of the character's path to this prop.</summary>
     protected Vector3? Goal { get; private set; }

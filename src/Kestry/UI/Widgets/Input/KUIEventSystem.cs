@@ -58,6 +58,6 @@ public class KUIEventSystem : EventSystem
         SetPhysicalDragThreshold(_canvas, _thresholdInches);
         // On a display with a high resolution, this is only a millimetre or two, because all displays report the same
         // density.
-        DragThreshold = Math.Max(DragThreshold, (int)(TouchManager.MaxTapDrift * Display.Main.RenderingSize.Y));
+        DragThreshold = Math.Max(DragThreshold, (int)(TapLimits.Drift * Display.Main.RenderingSize.Y));
     }
 }
