@@ -300,7 +300,7 @@ def thrift(colour="rose"):
 
 
 def islet():
-    """A hill of sand with its own surf, a palm and a secret."""
+    """A hill of sand with its own surf."""
 
     def patch(r, z, tone, surface=PAPER, seed=0):
         path = [(r * (1 + .10 * sin(a * 3 + seed) + .05 * sin(a * 5)) * cos(a),
@@ -310,8 +310,4 @@ def islet():
     sand = lathe([(2.1, -.30), (1.9, -.12), (1.5, .05), (.9, .22), (.3, .30), (0, .31)], SAND, PAPER,
                  22).scale(1, .8, 1).fade(DAMP, .06, -.14)
     foam = [patch(2.75, -.20, "9AD6CB"), patch(2.45, -.165, "FFFFFF"), patch(2.33, -.14, "C6EADD")]
-    return join(foam, sand,
-                palm(2.6, .7).turn(z=200).move(.2, .3, .2),
-                chest().scale(.75).turn(z=-24).move(-.75, -.45, .16),
-                starfish("coral").scale(.8).move(.7, -.7, .14),
-                dune_grass().move(.9, .4, .18))
+    return join(foam, sand, dune_grass().move(.9, .4, .18))

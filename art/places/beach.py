@@ -157,6 +157,14 @@ def scatter(models, count, inside, seed, size=(.8, 1.2)):
     return out
 
 
+def islet_with_toys(x, z, face):
+    """The things on an islet are separate models, so that they answer taps like those on the beach."""
+    a = radians(face)
+    toys = [("Palm", .2, .3, 200, .93, .2), ("Chest", -.75, -.45, -24, .75, .16), ("StarfishCoral", .7, -.7, 0, .8, .14)]
+    return [("Islet", x, z, face)] + [(name, round(x + right * cos(a) - far * sin(a), 2), round(z + right * sin(a) + far * cos(a), 2), face + turn, size, up)
+                                      for name, right, far, turn, size, up in toys]
+
+
 def placements():
     huts = [("HutCoral", -21.4, 2.2, 20), ("HutTeal", -18.7, 3.4, 11), ("HutSea", -15.9, 3.9, 2),
             ("HutHoney", -13.1, 3.4, -9), ("HutRose", -5.6, 3.2, -14)]
@@ -213,8 +221,8 @@ def placements():
         ("Raft", 2.6, 15.4, 25, 1, -.12),
         ("Buoy", -2.2, 14.8, 0, 1, -.15),
         ("Buoy", 7.6, 11.8, 0, 1, -.15),
-        ("Islet", 17.4, 15.6, 0),
-        ("Islet", -4.1, 24.7, -28),  # visible from the end of the jetty
+        *islet_with_toys(17.4, 15.6, 0),
+        *islet_with_toys(-4.1, 24.7, -28),  # visible from the end of the jetty
         ("SwimDeck", 12.6, 9.4, -14, 1, -.12),
         ("AfloatRing", -.4, 12.0, 0, 1, -.2),
         ("Whale", 2.4, 25.6, 15, 1, -.2),
