@@ -465,7 +465,8 @@ def animals():
 DOORS = {  # for each house: which neighbour opens, and the position of the painted door
     "Bakery": ("CallerTeal", 0, -1.15), "Post": ("CallerCoral", -.55, -1.3), "ToyShop": ("CallerHoney", -.85, -1.3), "TeaHouse": ("CallerTeal", 0, -1.34),
     "CottageHoney": ("CallerPlum", 0, -1.1), "CottageSky": ("CallerHoney", 0, -1.1), "TallLilac": ("CallerHoney", -.5, -1.25), "TallMint": ("CallerCoral", -.5, -1.25), "TallApricot": ("CallerDeep", -.5, -1.25),
-    "Lighthouse": ("CallerDeep", 0, -.95), "Cabin": ("CallerHoney", 0, -.66), "CabinCoral": ("CallerTeal", 0, -.66)
+    "Lighthouse": ("CallerDeep", 0, -.95), "Cabin": ("CallerHoney", 0, -.66), "CabinCoral": ("CallerTeal", 0, -.66),
+    "Greenhouse": ("CallerTeal", 0, -1.02)
 }
 
 
