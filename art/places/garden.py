@@ -252,6 +252,7 @@ THINGS = {
     **{name: answer(high, wide, "Wobble", f"Squeak{note}", near=1.05) for name, high, wide, note in (("ToadstoolTall", 1.25, .5, 1), ("ToadstoolHoney", .9, .45, 2), ("ToadstoolRose", 1.05, .42, 2), ("ToadstoolSmall", .6, .32, 3))},
     "Frog": answer(.7, .4, "Hop", "Croak", near=2.6), "DuckFamily": answer(.7, 1.5, "Hop", "Quack"), "Hedgehog": answer(.6, .4, "Turn", "Snuffle", near=1.3), "SpadeRobin": answer(1.5, .35, "Fly", "Chirp", near=1.5),
     "GardenSign": answer(2.5, .3, "Wobble", "Creak"), "HarvestCart": answer(.9, .9, "Shake", "Rustle", burst=LEAVES, over=.8), **{name: answer(.6, .5, "Shake", "Rustle") for name in ("HarvestBasket", "AppleBasket", "PlumBasket")},
+    **{name: touched_on_model(answer(.4, .7, "Squash", "Rustle", burst=LEAVES)) for name in ("BedCabbages", "BedCarrots", "BedPumpkins", "BedLeeks", "BedStrawberries")},
     "PaperMoon": touched_on_model(answer(2, .8, "Wobble", "Stars")), "PaperLanterns": touched_on_model(answer(2, .3, "Shake", "BellFlower1")),
     "Ladybirds": touched_on_model(answer(.2, .2, "Hop", "Squeak1")), "Croquet": touched_on_model(answer(.4, .5, "Shake", "KnockWood")),
     "TeaTable": touched_on_model(answer(1, 1, "", "Yum", burst=("E8C48A", "F7E1B6"), over=1.2)),  # it stands still, because friends sit at it
