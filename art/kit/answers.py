@@ -103,7 +103,7 @@ def toggled(make, loop):
     def template(name, model):
         prop = make(name, model)
         for part in prop["components"]:
-            part |= {"TapPropAudio": {"_audioClip": f"Audio/SFX/{loop}", "_toggleAudio": True, "_pausesMusic": True}, "TapPropParticles": {"_toggleParticles": True}}.get(part["type"], {})
+            part |= {"TapPropAudio": {"_audioClip": f"Audio/SFX/{loop}", "_toggleAudio": True, "_pausesMusic": True}, "TapPropAnimation": {"_toggleAnimation": True}, "TapPropParticles": {"_toggleParticles": True}}.get(part["type"], {})
         prop["children"][-1]["set"][":ParticleSystem"] |= {"Loops": True, "Rate": 3, "Bursts": []}
         return prop
 

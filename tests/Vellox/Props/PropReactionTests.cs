@@ -141,6 +141,23 @@ public sealed class PropReactionTests
     }
 
     [Fact]
+    public void Music_box_turns_until_it_is_switched_off()
+    {
+        using var play = new Play();
+        var musicBox = Objects.Copy(Resources.Load<SceneObject>("Props/SaltmereBay/MusicBox")!);
+        musicBox.SetActive(true);
+        foreach (bool turns in (bool[])[true, false, true])
+        {
+            musicBox.Get<Prop>()!.OnTouchBegan(new());
+            for (int i = 0; i < 4; i++)
+            {
+                play.StepFor(2.5f);                             // longer in total than the animation
+                Assert.Equal(turns, musicBox.Get<KestryAnimator>()!.CurrentAnimation == "Play");
+            }
+        }
+    }
+
+    [Fact]
     public void Push_sound_loops_until_the_last_pushing_object_is_destroyed()
     {
         using var content = new TestContent().IncludeGameContent();

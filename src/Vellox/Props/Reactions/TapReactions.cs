@@ -118,21 +118,34 @@ namespace Kestry.Vellox.Props.Animation
     }
 
     /// <summary>Plays an animation when the prop is tapped, and ignores further taps until it has ended.</summary>
+    /// <remarks>With <c>_toggleAnimation</c>, it repeats until the next tap.</remarks>
     public sealed class TapPropAnimation : TapReaction, IPropAnimator
     {
+        [Authored] private bool _toggleAnimation = false;
         [Authored] private KestryAnimator? _animator = null;
         [Authored] private string _tapAnimation = "";
+        private bool _isRepeating;
 
         protected override void OnDisabled()
         {
             base.OnDisabled();
+            _isRepeating = false;
             StopAnimation();
         }
 
         protected override void OnTapped(Prop prop)
         {
-            if (_animator != null && !(_animator.IsPlaying() && _animator.CurrentAnimation == _tapAnimation))
-                PlayAnimation();
+            if (_animator == null) return;
+            if (_toggleAnimation) TapDebounce.Once(this, Toggle);
+            else if (!(_animator.IsPlaying() && _animator.CurrentAnimation == _tapAnimation)) PlayAnimation();
+        }
+
+        private void Toggle()
+        {
+            _isRepeating = !_isRepeating;
+            if (_isRepeating) _animator!.Play(_tapAnimation, new() { [AnimationParameters.WrapMode] = WrapMode.Loop });
+            else if (_animator!.DefaultAnimations is [{ } idle, ..])
+                _animator.Play(idle.Name, new() { [AnimationParameters.Crossfade] = true });
         }
 
         public void PlayAnimation()
