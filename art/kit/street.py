@@ -250,14 +250,12 @@ def planter(blooms=("coral", "cream", "rose", "honey"), length=1.6, colour="birc
 
 
 def cafe(cloth="coral"):
-    """A tea table with two stools under a parasol."""
-    stool_ = lathe([(.14, 0), (.15, .03), (.05, .08), (.05, .3), (.2, .36), (.21, .42), (.17, .45)], cloth, WOOD, 12)
+    """A tea table for two under a parasol. The stools are props of their own."""
     cup = lathe([(.045, 0), (.075, .08), (.06, .08)], "white", ENAMEL, 8)
     tea = join(lathe([(.07, 0), (.12, .08), (.1, .16), (.03, .2), (0, .23)], cloth, ENAMEL, 10),
                tube([(.1, 0, .07), (.2, 0, .16)], .022, cloth, ENAMEL, 5))
     return join(table("cream", .52),
-                parasol(cloth).turn(x=-10).turn(y=12).move(0, 0, .3),
-                [stool_.copy().move(x, -.12) for x in (-.82, .82)],
+                parasol(cloth).turn(x=-10).turn(y=12).move(0, 0, .55),  # high enough to show who sits below
                 cup.copy().move(-.25, -.12, .56), cup.move(.28, .05, .56), tea.move(0, -.22, .56))
 
 

@@ -296,6 +296,8 @@ def street():
     put("CottageSky", (-26.2, -2.0, 84))
     put("CafeCoral", (-9.9, 2.6, 10))
     put("CafeTeal", (-12.2, 2.7, -14))
+    put("StoolCoral", (-10.7, 2.15, 30), (-9.0, 2.45, -30))
+    put("StoolTeal", (-13.1, 2.55, 30), (-11.36, 2.55, -30))
     put("Well", (-21.6, 1.4, 14))
     put("Cart", (-18.0, 2.4, 8))
     put("Balloons", (-7.4, 3.7))
@@ -537,7 +539,7 @@ GATES = {  # boxes around the gate of each exit: their centre relative to the ex
 }
 STROLL = [  # where townsfolk like to walk
     (1.7, -2.2), (-2.7, 1.7), (2.6, 1.6), (-.7, -5.8), (4.3, 1.8), (15.2, -3.4),
-    (-6.9, 2.4), (-8.9, 1.6), (-14.6, .2), (-17.6, -1.2), (-21.4, -1.4), (-15.9, 10.7), (-10, 11),
+    (-6.9, 2.4), (-10.8, -1.2), (-14.6, .2), (-17.6, -1.2), (-21.4, -1.4), (-15.9, 10.7), (-10, 11),
     (-16, 15.6), (-2.0, 12.4), (1.6, 13.4), (.2, 16.4), (10, 12.2), (15.2, 13.2), (18.2, 14.6), (-2.5, -10.1),
     (2.9, -11.2), (.4, -16.2), (-3.2, -13), (8.5, -13.6), (13.2, -13.8), (16.4, -15.4), (-11.2, -14.2), (-18.2, -17.6),
     (-16.6, -17)
@@ -855,7 +857,7 @@ THINGS = {  # props that react to the player; everything else is scenery
     "LeafHeap": answer(.45, .6, "Squash", "Rustle", near=.95, burst=LEAVES, over=.3), "MusicBox": toggled(answer(1.3, .4, "Play", "", burst=NOTES, over=1.3), "MusicBox"),
     "lantern": answer(2.5, .3, "Wobble", "BellFlower1"), "Fountain": touched_exactly(answer(2.3, .75, "Leap", "Gush", near=3.4, burst=DROPS, over=1.4)), "Well": answer(1.4, .75, "Draw", "Splash"),
     "Signpost": answer(2, .4, "Turn", "Creak"), "Cart": answer(.95, .75, "Shake", "Rustle", burst=WOOL, over=.8), "Balloons": touched_on_model(answer(2.2, .5, "Bob", "Squeak2")), "Laundry": touched_on_model(answer(.8, .7, "Flap", "Flutter")),
-    "IceCream": answer(2.2, .9, "Wobble", "Jingle", burst=WOOL, over=1.9), **{name: answer(2.2, .85, "Wobble", "Clatter") for name in ("CafeCoral", "CafeTeal")},
+    "IceCream": answer(2.2, .9, "Wobble", "Jingle", burst=WOOL, over=1.9), **{name: answer(2.2, .55, "Wobble", "Clatter") for name in ("CafeCoral", "CafeTeal")},
     **{name: answer(2.3, 1.2, "Wobble", "Puff", burst=tones, over=1.2) for name, tones in (("FruitStall", LEAVES), ("YarnStall", WOOL), ("CakeStall", WOOL), ("FlowerStall", NOTES), ("FishStall", DROPS))},
     **{name: answer(1, .3, "Wobble", "Rustle") for name in ("PotCoral", "PotCream", "PotRose")}, **{name: answer(.75, .7, "Shake", "Rustle", burst=WOOL) for name in ("Planter", "PlanterLilac")},
     **{name: answer(.8, .42, "Squash", "Rustle", burst=GREEN) for name in ("BushRose", "BushCream", "BushHoney")}, "Topiary": answer(1.9, .4, "Squash", "Squeak3"),
