@@ -53,27 +53,33 @@ def _answer(name, model, collider, tap, sound, near, burst, over, tags):
     return thing | ({"components": parts} if parts else {}) | {"children": children}
 
 
-def seat(high, places=((0, 0),), before=(0, -.95), size=(.5, .9, .5), tap=""):
+def seat(high, places=((0, 0),), before=(0, -.95), size=(.5, .9, .5), tap="", sound="Creak"):
     """A prop on which friends can sit down. `places` has the position (x, z) of each seat, or the names of moving joints. `before` is the position from
     which friends sit down.
 
-    `tap` is a clip of the model that is also played by a tap.
+    `tap` is also played by a tap. It is a clip of the model, or one of Props/Moves, which moves the friends on the seats, too.
     """
-    return lambda name, model: _seat(name, model, high, places, before, size, tap)
+    return lambda name, model: _seat(name, model, high, places, before, size, tap, sound)
 
 
-def _seat(name, model, high, places, before, size, tap):
-    moves = isinstance(places[0], str)
-    seats = [] if moves else [{"name": f"Seat{i + 1}", "position": [x, high, z]} for i, (x, z) in enumerate(places)]
+def _seat(name, model, high, places, before, size, tap, sound):
+    own = tap in (motion_of(name, ANSWERS) or {})
+    moves = isinstance(places[0], str) or bool(tap) and not own
+    seats = [] if isinstance(places[0], str) else [{"name": f"Seat{i + 1}", "position": [x, high, z]} for i, (x, z) in enumerate(places)]
     parts = [{
-        "type": "CharacterAnchorHotspotProp", "_hotspot": "#", "_navigationAnchor": "#Before", "_markerTarget": "#FreeSeat", "_characterAnchors": [f"#{at}" for at in (places if moves else [one["name"] for one in seats])],
+        "type": "CharacterAnchorHotspotProp", "_hotspot": "#", "_navigationAnchor": "#Before", "_markerTarget": "#FreeSeat", "_characterAnchors": [f"#{at}" for at in ([one["name"] for one in seats] or places)],
         "_anchoringAnimationDatas": [{"_anchoringAnimationClip": "Models/tansy:SitDown", "_deanchoringAnimationClip": "Models/tansy:GetUp"}], **({"_takesGuestsAlong": True} if moves else {})
     }, {"type": "Hotspot", **NEAR, "_startVolume": {"type": "SphereBoundingVolume", "_radius": 1.2}, "_enterVolume": {"type": "SphereBoundingVolume", "_radius": 2.5}},
         {"type": "BoxCollider", "Center": [0, size[1] / 2, 0], "Size": size}]
     root = {"name": "Root", "template": model}
-    if tap:
+    if own:
         root["components"] = [{"type": "Animator", "Controller": model}]
-        parts += [{"type": "KestryAnimator", "_defaultAnimations": [f"{model}:Idle"]}, {"type": "TapPropAnimation", "_animator": "#", "_tapAnimation": tap}, {"type": "TapPropAudio", "_audioClip": "Audio/SFX/Creak"}]
+        parts.append({"type": "KestryAnimator", "_defaultAnimations": [f"{model}:Idle"]})
+    elif tap:
+        root["children"], seats = seats, []
+        parts += [{"type": "Animator", "Controller": "Props/Moves"}, {"type": "KestryAnimator"}]
+    if tap:
+        parts += [{"type": "TapPropAnimation", "_animator": "#", "_tapAnimation": tap}, {"type": "TapPropAudio", "_audioClip": f"Audio/SFX/{sound}"}]
     return {"name": name, "active": False, "components": parts, "children": [root, {"name": "FreeSeat", "template": "Props/FreeSeat"}, {"name": "Before", "position": [before[0], 0, before[1]]}, *seats]}
 
 

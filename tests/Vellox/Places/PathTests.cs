@@ -136,7 +136,7 @@ public sealed class PathTests
         Assert.Empty(failures);
     }
 
-    [Theory, InlineData("Garden", "Garden"), InlineData("NimbrelHeights", "Heights")]
+    [Theory, InlineData("SaltmereBay", "SaltmereBay"), InlineData("Beach", "Beach"), InlineData("Garden", "Garden"), InlineData("NimbrelHeights", "Heights")]
     public void Every_seat_can_be_reached(string location, string propFolder)
     {
         using var play = new Play();
