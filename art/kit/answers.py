@@ -80,6 +80,8 @@ def _seat(name, model, high, places, before, size, tap, sound):
         parts += [{"type": "Animator", "Controller": "Props/Moves"}, {"type": "KestryAnimator"}]
     if tap:
         parts += [{"type": "TapPropAnimation", "_animator": "#", "_tapAnimation": tap}, {"type": "TapPropAudio", "_audioClip": f"Audio/SFX/{sound}"}]
+    if any(kind in name for kind in SOLID):
+        root |= {"layer": "Detection", "components": [*root.get("components", []), {"type": "MeshCollider"}]}
     return {"name": name, "active": False, "components": parts, "children": [root, {"name": "FreeSeat", "template": "Props/FreeSeat"}, {"name": "Before", "position": [before[0], 0, before[1]]}, *seats]}
 
 
