@@ -157,6 +157,32 @@ public sealed class PropReactionTests
         }
     }
 
+    /// <summary>The end of a quest stops all looping sounds.</summary>
+    [Fact]
+    public void Music_box_stops_with_its_music_and_plays_again_after_one_tap()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay", "Tansy");
+        var position = Objects.Find("MusicBox1")!.Transform.Position + new Vector3(1.5f, 0, -1.5f);
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, position);
+        play.StepUntil(static () => Objects.Find("MusicBox(Clone)") is not null);
+        var musicBox = Objects.Find("MusicBox(Clone)")!;
+        Tap();
+        CoreServices.Get<IAudioService>()!.StopLoopingAudio(fadeOut: true);
+        play.StepFor(1);
+        Assert.False(IsTurning());
+        Tap();
+
+        bool IsTurning() => musicBox.Get<KestryAnimator>()!.CurrentAnimation == "Play";
+
+        void Tap()
+        {
+            musicBox.Get<Prop>()!.OnTouchBegan(new());
+            play.StepFor(1);
+            Assert.True(IsTurning());
+        }
+    }
+
     [Fact]
     public void Push_sound_loops_until_the_last_pushing_object_is_destroyed()
     {

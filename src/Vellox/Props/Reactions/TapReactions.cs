@@ -26,6 +26,9 @@ namespace Kestry.Vellox.Props
         }
 
         protected abstract void OnTapped(Prop prop);
+
+        /// <summary>Ends a reaction that would continue until the next tap.</summary>
+        internal virtual void SwitchOff() { }
     }
 
     /// <summary>Plays a sound when the prop is tapped.</summary>
@@ -60,16 +63,21 @@ namespace Kestry.Vellox.Props
             else
             {
                 _loop.Start(_audioClip);
-                if (_pausesMusic) StartTask(PauseMusic(_loop));
+                StartTask(Accompany(_loop));
             }
         }
 
-        private IEnumerator PauseMusic(PropLoop loop)
+        private IEnumerator Accompany(PropLoop loop)
         {
-            AudioPause.Request(this, Sounds.Music);
+            if (_pausesMusic) AudioPause.Request(this, Sounds.Music);
             while (loop.IsAudible) yield return null;
-            AudioPause.Release(this);
+            if (_pausesMusic) AudioPause.Release(this);
+            // If it was not a tap that has ended the sound, but a quest, the other reactions have to end, too.
+            if (!loop.IsPlaying) yield break;
+            foreach (var reaction in Object.GetAll<TapReaction>()) reaction.SwitchOff();
         }
+
+        internal override void SwitchOff() => _loop?.Stop(fadeOut: false);
     }
 
     /// <summary>Plays particles when the prop is tapped.</summary>
@@ -105,6 +113,11 @@ namespace Kestry.Vellox.Props
             _isPlaying = !_isPlaying;
             if (_isPlaying) _particles!.Play();
             else _particles!.Stop();
+        }
+
+        internal override void SwitchOff()
+        {
+            if (_isPlaying) Toggle();
         }
     }
 }
@@ -146,6 +159,11 @@ namespace Kestry.Vellox.Props.Animation
             if (_isRepeating) _animator!.Play(_tapAnimation, new() { [AnimationParameters.WrapMode] = WrapMode.Loop });
             else if (_animator!.DefaultAnimations is [{ } idle, ..])
                 _animator.Play(idle.Name, new() { [AnimationParameters.Crossfade] = true });
+        }
+
+        internal override void SwitchOff()
+        {
+            if (_isRepeating) Toggle();
         }
 
         public void PlayAnimation()
