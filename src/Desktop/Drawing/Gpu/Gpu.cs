@@ -22,7 +22,7 @@ internal static unsafe class Gpu
     private static readonly uint[] boundTextures = new uint[TextureSlots];
     private static int activeSlot = -1;
     private static double nextCheck, nextCodeRelease;
-    private static bool hasLoaded = true;
+    private static bool hasLoaded = true, rendersInSoftware;
     private static Task codeRelease = Task.CompletedTask;
 
     /// <summary>
@@ -50,6 +50,7 @@ internal static unsafe class Gpu
     {
         Window++;
         Device.GraphicsCard = new(Describe(Gl.Renderer), Describe(Gl.Vendor), Describe(Gl.Version));
+        rendersInSoftware = Device.GraphicsCard.Name.StartsWith("llvmpipe", StringComparison.Ordinal);
         nextCheck = nextCodeRelease = 0;
         released.Clear();
         Gl.DepthFunc(Gl.LessOrEqual);
@@ -143,14 +144,14 @@ internal static unsafe class Gpu
 
     private static void Activate(int slot) => Gl.ActiveTexture(Gl.Slot0 + (uint)(activeSlot = slot));
 
-    /// <summary>Makes the driver begin to execute the draw calls that it has received so far.</summary>
+    /// <summary>Makes a driver that renders in software begin to execute the draw calls it has received so far.</summary>
     /// <remarks>
-    /// Without this call, a driver that renders in software would wait for all vertices of the frame before it begins
-    /// to fill pixels. Such drivers only exist on Linux.
+    /// Without this call, it would wait for all vertices of the frame before it begins to fill pixels. A GPU would only
+    /// lose time: many tablets would have to write the unfinished image to memory each time, and read it again.
     /// </remarks>
     public static void Flush()
     {
-        if (OperatingSystem.IsLinux()) Gl.Flush();
+        if (rendersInSoftware) Gl.Flush();
     }
 
     public static void CopyDepth(GpuTarget from, GpuTarget to, ReadOnlySpan<Patch> patches)
