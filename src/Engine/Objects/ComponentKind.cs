@@ -19,6 +19,8 @@ internal sealed class ComponentKind
     public readonly bool HasFieldsRestored, HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate, HasDisabled, HasRectChanged, HasDestroyed, HasPaused, HasFocused, HasQuit;
     /// <summary>True if any callback for contacts or triggers is overridden.</summary>
     public readonly bool HandlesContacts;
+    /// <summary>True if <c>OnTriggerStayed</c> is overridden, which is called in every physics step.</summary>
+    public readonly bool HandlesStays;
     public readonly bool IsAlwaysUnscaled;
     public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
 
@@ -44,8 +46,9 @@ internal sealed class ComponentKind
         HasPaused = Overrides(nameof(Component.OnPaused));
         HasFocused = Overrides(nameof(Component.OnFocused));
         HasQuit = Overrides(nameof(Component.OnQuit));
-        HandlesContacts = Overrides(nameof(Component.OnContactBegan)) || Overrides(nameof(Component.OnContactEnded))
-            || Overrides(nameof(Component.OnTriggerEntered)) || Overrides(nameof(Component.OnTriggerStayed)) || Overrides(nameof(Component.OnTriggerExited));
+        HandlesStays = Overrides(nameof(Component.OnTriggerStayed));
+        HandlesContacts = HandlesStays || Overrides(nameof(Component.OnContactBegan)) || Overrides(nameof(Component.OnContactEnded))
+            || Overrides(nameof(Component.OnTriggerEntered)) || Overrides(nameof(Component.OnTriggerExited));
 
         IsAlwaysUnscaled = type.IsDefined(typeof(UnscaledTimeAttribute), inherit: true);
 

@@ -43,6 +43,11 @@ public sealed class SceneObject : EngineObject
     /// objects without such a callback.
     /// </summary>
     internal bool HandlesContacts { get; private set; }
+    /// <summary>True if a component of this object overrides <c>OnTriggerStayed</c>.</summary>
+    internal bool HandlesStays { get; private set; }
+    /// <summary>False if this object has never had a <see cref="Rigidbody"/>.</summary>
+    /// <remarks>Colliders search all of their parents for one each time they move.</remarks>
+    internal bool MayHaveRigidbody { get; private set; }
 
     internal SceneObject(string name, Transform transform, bool isTemplate)
     {
@@ -120,6 +125,8 @@ public sealed class SceneObject : EngineObject
         component.Join(this);
         components.Add(component);
         HandlesContacts |= component.Kind.HandlesContacts;
+        HandlesStays |= component.Kind.HandlesStays;
+        MayHaveRigidbody |= component is Rigidbody;
         IsAlwaysUnscaled |= component.Kind.IsAlwaysUnscaled;
     }
 

@@ -31,7 +31,7 @@ public abstract class Collider : Component
         get
         {
             for (var t = Transform; t is not null; t = t.Parent)
-                if (t.Object.Get<Rigidbody>() is { IsOn: true } found) return found;
+                if (t.Object.MayHaveRigidbody && t.Object.Get<Rigidbody>() is { IsOn: true } found) return found;
             return null;
         }
     }
@@ -46,6 +46,7 @@ public abstract class Collider : Component
     /// <summary>The value of <see cref="IsTrigger"/> when the simulation last read it.</summary>
     internal bool WasTrigger { get; set; }
     internal bool HandlesContacts => Object.HandlesContacts || Body?.Rigidbody is { Object.HandlesContacts: true };
+    internal bool HandlesStays => Object.HandlesStays || Body?.Rigidbody is { Object.HandlesStays: true };
 
     private protected abstract Box ComputeBounds();
 

@@ -36,6 +36,8 @@ internal sealed class ContactTracker3D : ContactTracker<Collider>
 
     protected override void Notify(ContactChange change, Collider to, Collider other, bool isTrigger)
     {
+        // Hundreds of colliders are always in a trigger, such as the ground below an NPC, and hardly any has to know.
+        if (change == ContactChange.Stayed && !to.HandlesStays) return;
         var owner = to.Rigidbody?.Object;
         NotifyObject(to.Object);
         if (owner is not null && !ReferenceEquals(owner, to.Object)) NotifyObject(owner);
