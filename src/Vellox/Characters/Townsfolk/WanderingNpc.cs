@@ -30,6 +30,7 @@ public sealed class WanderingNpc : Component
     private const float MaxAttentionTime = 5;               // for which the NPC waits for the player character
     private const float MaxWaitTime = 4;                    // for which it waits for other characters in its way
     private const float MaxCrampedTime = 0.6f;              // at a position where the NPC has no space
+    private const float SpaceCheckInterval = 0.1f;          // the check takes too long for each frame
     private const float StepAsideInterval = 1;              // between two attempts to step aside
     private const float ClearViewInterval = 4;              // the same if it only stands in the view
 
@@ -48,7 +49,8 @@ public sealed class WanderingNpc : Component
     private Promenade? promenade;
     private Vector3 home;
     private WanderingNpc? partner;
-    private float timeToNextWalk, speechTimer, attentionTime, blockedTime, crampedTime, timeSinceStepAside;
+    private float timeToNextWalk, speechTimer, attentionTime, blockedTime, crampedTime;
+    private float timeSinceStepAside, timeSinceSpaceCheck;
     private bool isTalking, isSteppingAside;
 
     static WanderingNpc() => Statics.Resetting += all.Clear;
@@ -251,7 +253,10 @@ public sealed class WanderingNpc : Component
     private bool IsCramped(Navigator? player, out Vector3 target)
     {
         target = default;
-        crampedTime = HasSpace ? 0 : crampedTime + Clock.Delta;
+        timeSinceSpaceCheck += Clock.Delta;
+        if (timeSinceSpaceCheck < SpaceCheckInterval) return false;
+        crampedTime = HasSpace ? 0 : crampedTime + timeSinceSpaceCheck;
+        timeSinceSpaceCheck = 0;
         if (crampedTime < MaxCrampedTime) return false;
         crampedTime = 0;
         if (FindSpace(player, out target)) return true;
