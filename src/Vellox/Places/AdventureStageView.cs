@@ -1,6 +1,5 @@
 using Kestry.Core;
 using Kestry.KestryNetwork;
-using Kestry.UI;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Ftux;
 using Kestry.Vellox.WorldMap;
@@ -33,7 +32,8 @@ public sealed class AdventureStageView : StageView
             activities.MissionCancelled += ShowKestryNetworkButton;
             activities.MissionEnded += ShowKestryNetworkButton;
         }
-        _worldMapPanel = CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) as WorldMapPanel;
+        // Don't ask the UI service: it doesn't know the panel while the first-visit tutorial is running.
+        _worldMapPanel = Object.InChildren<WorldMapPanel>(inactive: true);
         if (_worldMapPanel != null) _worldMapPanel.PanelAnimationComplete += OnMapPanelAnimationComplete;
         ShowKestryNetworkButton();
     }

@@ -12,7 +12,9 @@ using Kestry.Networking;
 using Kestry.Pausing;
 using Kestry.UI;
 using Kestry.Vellox.Activities;
+using Kestry.Vellox.Ftux;
 using Kestry.Vellox.UI.Carousel;
+using Kestry.Vellox.WorldMap;
 using Servers;
 
 namespace Kestry.Vellox.Tests.Network;
@@ -322,6 +324,21 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         var button = Objects.FindFirst<KestryNetworkHubButton>()!;
         Assert.All(["_MainTex", "_MaskTex", "_OutlineTex"], part => Assert.Equal(192, button.ButtonRendererMaterial!.Get<Texture>(part)?.Width));
         Assert.Equal(192, button.Transform.FindBelow("Icon")!.Object.Get<KUIImage>()!.Sprite?.Texture?.Width);
+    }
+
+    /// <summary>The tutorial hides the map button, and the hub button is only shown together with it.</summary>
+    [Fact]
+    public void Hub_button_is_also_available_on_the_first_visit_after_the_tutorial()
+    {
+        ConnectToServers();
+        Preferences.Set("Intro_WasShown", 1);
+        play.Begin();
+        play.AwaitView("LandingPage");
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        CoreServices.Get<IFtuxService>()!.SetAdventureFtuxCompleted(true);
+        Objects.FindFirst<WorldMapPanel>()!.Show();
+        play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
     }
 
     [Fact]
