@@ -302,7 +302,7 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void Character_that_only_crosses_the_star_does_not_start_the_flight_show()
+    public void Flight_show_starts_neither_when_the_character_crosses_the_star_nor_during_a_mission()
     {
         _play.StartIn("SaltmereBay", "Tansy");
         var star = Objects.FindActive<MinigameHotspot>().Single().Transform.Position;
@@ -313,6 +313,12 @@ public sealed class FlightShowTests : IDisposable
         _play.StepFor(5);
         Assert.InRange(character.SceneObject!.Transform.Position.X - star.X, 2.5f, 4);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
+        var stage = (AdventureStage)Game.ActiveStage!;
+        stage.HideStageHotspots();                           // as at the start of a mission
+        Go(star);
+        _play.StepFor(5);
+        Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
+        stage.ShowStageHotspots();
         Go(star);
         _play.AwaitView("FlightShow");
 
