@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Rewards;
@@ -176,6 +177,7 @@ public sealed class QuitConfirmationTests
         else if (place == "map") play.OpenMap();
         play.StepFor(1);
         var view = FlowManager.Instance.CurrentView!;
+        bool wasSilent = AudioPause.IsPaused(Sounds.Others);
         App.Close();
         play.AwaitView("QuitPrompt");
         List<string> voices = [];
@@ -190,6 +192,7 @@ public sealed class QuitConfirmationTests
         Assert.Equal(view, FlowManager.Instance.CurrentView);
         Assert.Null(Objects.Find("Leave"));                  // the view below has not used the back button, too
         Assert.NotEqual(before, GetState());
+        Assert.Equal(wasSilent, AudioPause.IsPaused(Sounds.Others));
 
         static string GetState()
         {
