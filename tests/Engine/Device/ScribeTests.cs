@@ -226,7 +226,8 @@ public sealed class ScribeTests
     [InlineData("deleted", 1), InlineData("deleted during lively play", 1)]
     [InlineData("write-protected", 1), InlineData("hanging", 1)]
     [InlineData("locked for a moment", 0), InlineData("slow", 0)]
-    [InlineData("full", 0), InlineData("full, then locked for a moment", 0)]
+    [InlineData("full", 0), InlineData("full, then locked for a moment", 0), InlineData("full, then removed", 1)]
+    [InlineData("idle", 0)]
     public void Delay_of_half_a_minute_is_reported_once(string folder, int expected)
     {
         using var play = new Play();
@@ -262,7 +263,8 @@ public sealed class ScribeTests
                 written.Wait(TimeSpan.FromSeconds(20));
             }
             if (i == 40) Assert.Equal(0, reports);
-            if (i % 10 == 0) Write("Coins", (byte)i);
+            if (i == 40 && folder == "full, then removed") Directory.Delete(App.UserFolder, recursive: true);
+            if (i % 10 == 0 && folder != "idle") Write("Coins", (byte)i);
             // When more than 200 writes are waiting, the outdated ones are dropped.
             for (int j = 0; j < 5 && folder == "deleted during lively play"; j++) Write("Toys", (byte)j);
         }
