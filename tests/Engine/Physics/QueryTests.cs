@@ -76,11 +76,13 @@ public sealed class QueryTests
     public void Only_rays_hit_a_model_and_only_where_it_is_drawn()
     {
         using var play = new Play();
+        FrameLoop.WaitsForWork = false;                      // the first tap must not miss the model
         var kite = Make<ModelCollider>("Kite", new(0, 0, 5));
         var sail = Objects.New("Sail", kite.Transform);
         Vector3[] corners = [new(-1, 2, 0), new(0, 4, 0), new(1, 2, 0)];
         sail.Add<MeshFilter>().SharedMesh = new Mesh { Vertices = corners, Triangles = [0, 1, 2, 0, 2, 1] };
         sail.Add<MeshRenderer>();
+        Objects.Copy(sail, sail.Transform).Transform.LocalPosition = new(0, 0, 2);     // another part behind it
         var ray = new Ray(new(0, 3, 0), Vector3.UnitZ);
         Assert.True(Physics.Raycast(ray, out var hit));
         Assert.Same(kite, hit.Collider);
@@ -89,6 +91,8 @@ public sealed class QueryTests
         Assert.False(Physics.Raycast(ray, out _, triggers: TriggerMode.Ignore));
         Assert.False(Physics.AnyInSphere(new(0, 3, 5), 1));
 
+        sail.Transform.LocalPosition = new(0, -5, 0);        // in the ground on which the kite stands
+        Assert.False(Physics.Raycast(new(new(0, -2, 0), Vector3.UnitZ), out _));
         sail.Transform.LocalPosition = new(4, 0, 0);         // as an animation does
         Assert.False(Physics.Raycast(ray, out _));
         Assert.True(Physics.Raycast(kite, new(new(4, 3, 0), Vector3.UnitZ), out _));
