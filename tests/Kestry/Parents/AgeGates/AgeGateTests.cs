@@ -155,21 +155,23 @@ public sealed class AgeGateTests
     /// People who seldom use a computer double-click everything. Others type the same digit twice just as fast, because
     /// the answer contains it twice.
     /// </summary>
-    /// <param name="answer">If empty, the right answer to the question.</param>
+    /// <param name="answer">If empty, the right answer to the question. A &lt; deletes the last digit.</param>
     /// <param name="clicks">How often the player clicks each key.</param>
     [Theory]
     [InlineData(Default, "", 2, 0.2f), InlineData(Default, "", 2, 0.35f), InlineData(Default, "", 1, 0.1f), InlineData(Multiplication, "", 2, 0.2f)]
     [InlineData(BirthYear, "1990", 2, 0.2f), InlineData(BirthYear, "1990", 1, 0.1f), InlineData(BirthYear, "2000", 2, 0.2f), InlineData(BirthYear, "2000", 1, 0.1f)]
+    [InlineData(BirthYear, "11<1990", 1, 0.1f)]                      // only the first key is double-clicked, and then corrected
     public void Answer_is_accepted_if_every_key_is_double_clicked_or_digits_are_typed_fast(AgeGateChallengeType type, string answer, int clicks, float interval)
     {
         using var fixture = new AgeGateFixture();
         Clock.CalendarSource = static () => new(2026, 6, 1, 12, 0, 0, DateTimeKind.Utc);
         fixture.OpenGate(type, attempts: 1);
         if (answer.Length == 0) answer = ((IAnswerableChallenge)AgeGateFixture.Gate!.Challenge!).Answer;
-        foreach (char digit in answer)
+        foreach (char key in answer)
             for (int i = 0; i < clicks; i++)
             {
-                fixture.Play.Tap("Key" + digit);
+                if (key == '<') fixture.Play.Hand.PressKey(Key.Backspace);
+                else fixture.Play.Tap("Key" + key);
                 fixture.Play.StepFor(interval);
             }
         fixture.Perform("");                                         // waits while the result is shown
