@@ -61,17 +61,26 @@ public sealed class ArrivalTests
     /// The view follows the character, so a finger that rests on an exit soon points at the ground behind it. The
     /// character used to run on.
     /// </summary>
+    /// <param name="isLifted">True if the finger is lifted as soon as the character arrives.</param>
     [Theory]
-    [InlineData(-9.4f, -16.2f, -13.4f, -16.2f)]
-    [InlineData(15.2f, -9.1f, 18.6f, -11.2f)]
-    [InlineData(13.9f, -5.5f, 14.8f, -1.2f)]                 // the ring of the bubble machine
-    public void Finger_that_rests_on_an_exit_leads_the_character_into_it(float startX, float startZ, float exitX, float exitZ)
+    [InlineData(-9.4f, -16.2f, -13.4f, -16.2f, false), InlineData(-9.4f, -16.2f, -13.4f, -16.2f, true)]
+    [InlineData(15.2f, -9.1f, 18.6f, -11.2f, false)]
+    [InlineData(13.9f, -5.5f, 14.8f, -1.2f, false)]          // the ring of the bubble machine
+    public void Finger_that_rests_on_an_exit_leads_the_character_into_it(
+        float startX, float startZ, float exitX, float exitZ, bool isLifted)
     {
         using var play = new Play();
         play.StartIn("SaltmereBay", "Tansy");
-        CharacterUtilities.ActiveNavigator!.SetPosition(new(startX, 0, startZ));
+        var navigator = CharacterUtilities.ActiveNavigator!;
+        navigator.SetPosition(new(startX, 0, startZ));
         play.StepFor(1.5f);
-        play.Hand.Press(Camera.Main!.WorldToScreen(new(exitX, 0, exitZ)).XY());
+        var exit = new Vector3(exitX, 0, exitZ);
+        play.Hand.Press(Camera.Main!.WorldToScreen(exit).XY());
+        if (isLifted)
+        {
+            play.StepUntil(() => Vector3.Distance(navigator.Agent!.Transform.Position, exit) < 0.5f);
+            play.Hand.Lift();
+        }
         play.StepUntil(HasStarted, seconds: 5);
     }
 
