@@ -47,7 +47,9 @@ public sealed class Clip : Asset
             for (int i = isBackward ? Events.Length - 1 : 0; i >= 0 && i < Events.Length; i += step)
             {
                 double time = loop + Math.Clamp(Events[i].Time / length, 0, 1);
-                if (isBackward ? time >= to && (time < from || isBegin && time == from) : time <= to && (time > from || isBegin && time == from)) due.Add(Events[i]);
+                bool isAfterStart = isBackward ? time < from : time > from;
+                bool isBeforeEnd = isBackward ? time >= to : time <= to;
+                if (isBeforeEnd && (isAfterStart || isBegin && time == from)) due.Add(Events[i]);
             }
     }
 
@@ -154,12 +156,22 @@ public sealed class ClipTrack
     {
         var (keyTimes, keyValues) = (Times, Values);
         int before = Math.Max(0, key - 1), after = Math.Min(keyValues.Length - 1, key + 2);
-        Vector4 a = keyValues[key], b = Aligned(key + 1), slopeA = (b - Aligned(before)) / (keyTimes[key + 1] - keyTimes[before]), slopeB = (Aligned(after) - a) / (keyTimes[after] - keyTimes[key]);
-        float width = keyTimes[key + 1] - keyTimes[key], t = (time - keyTimes[key]) / width, t2 = t * t, t3 = t2 * t;
-        var value = (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * width * slopeA + (3 * t2 - 2 * t3) * b + (t3 - t2) * width * slopeB;
+        Vector4 a = keyValues[key], b = Aligned(key + 1);
+        var slopeA = (b - Aligned(before)) / (keyTimes[key + 1] - keyTimes[before]);
+        var slopeB = (Aligned(after) - a) / (keyTimes[after] - keyTimes[key]);
+        float width = keyTimes[key + 1] - keyTimes[key];
+        float t = (time - keyTimes[key]) / width, t2 = t * t, t3 = t2 * t;
+        var value = (2 * t3 - 3 * t2 + 1) * a
+            + (t3 - 2 * t2 + t) * width * slopeA
+            + (3 * t2 - 2 * t3) * b
+            + (t3 - t2) * width * slopeB;
         return IsRotation ? Vector4.Normalize(value) : value;
 
         // The quaternions q and -q are the same rotation: returns the one that is closer to the current key.
-        Vector4 Aligned(int index) => IsRotation && Vector4.Dot(keyValues[index], keyValues[key]) < 0 ? -keyValues[index] : keyValues[index];
+        Vector4 Aligned(int index)
+        {
+            bool isOpposite = IsRotation && Vector4.Dot(keyValues[index], keyValues[key]) < 0;
+            return isOpposite ? -keyValues[index] : keyValues[index];
+        }
     }
 }

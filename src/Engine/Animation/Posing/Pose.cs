@@ -89,9 +89,7 @@ internal sealed class Pose(Transform root)
             var below = result.Weights[i] > 0 ? result.Sums[i] : initialValues[i];
             if (channel.Kind == ChannelKind.Switch) value = effectiveWeight >= 0.5f ? value : below;
             else if (additiveTo is { } reference)
-                value = channel.Kind == ChannelKind.Rotation
-                    ? (below.AsQuaternion() * Quaternion.Slerp(Quaternion.Identity, Quaternion.Conjugate(reference.Value(i, channel.Kind).AsQuaternion()) * value.AsQuaternion(), effectiveWeight)).AsVector4()
-                    : below + (value - reference.Value(i, channel.Kind)) * effectiveWeight;
+                value = AddDifference(below, reference.Value(i, channel.Kind), value, effectiveWeight, channel.Kind);
             else if (effectiveWeight < 0.9999f) value = Between(below, value, effectiveWeight, channel.Kind);
             result.Sums[i] = value;
             result.Weights[i] = 1;
@@ -122,8 +120,19 @@ internal sealed class Pose(Transform root)
         return mask;
     }
 
-    private static Vector4 Between(Vector4 a, Vector4 b, float fraction, ChannelKind kind) =>
-        kind == ChannelKind.Rotation ? Quaternion.Slerp(a.AsQuaternion(), b.AsQuaternion(), fraction).AsVector4() : a + (b - a) * fraction;
+    /// <summary>Adds the difference between two values to the result of the previous layers.</summary>
+    private static Vector4 AddDifference(Vector4 below, Vector4 from, Vector4 to, float weight, ChannelKind kind)
+    {
+        if (kind != ChannelKind.Rotation) return below + (to - from) * weight;
+        var turn = Quaternion.Conjugate(from.AsQuaternion()) * to.AsQuaternion();
+        return (below.AsQuaternion() * Quaternion.Slerp(Quaternion.Identity, turn, weight)).AsVector4();
+    }
+
+    private static Vector4 Between(Vector4 a, Vector4 b, float fraction, ChannelKind kind)
+    {
+        if (kind != ChannelKind.Rotation) return a + (b - a) * fraction;
+        return Quaternion.Slerp(a.AsQuaternion(), b.AsQuaternion(), fraction).AsVector4();
+    }
 }
 
 /// <summary>
