@@ -98,8 +98,16 @@ public sealed class NavigationMesh : Component
     {
         corners.Clear();
         var currentGround = Ground;
-        var status = (openGround ??= new(currentGround, WalkerRadius, isPushing: false)).FindPath(from.ToGround(), to.ToGround(), areas, reach, corners2D, out var unreachableGoal);
-        isBlocked = unreachableGoal is { } goal && (pushThroughGround ??= new(currentGround, WalkerRadius, isPushing: true)).FindPath(from.ToGround(), goal, areas, reach, pushThroughCorners, out _) == PathStatus.Complete;
+        var start = from.ToGround();
+        openGround ??= new(currentGround, WalkerRadius, isPushing: false);
+        var status = openGround.FindPath(start, to.ToGround(), areas, reach, corners2D, out var unreachableGoal);
+        isBlocked = false;
+        if (unreachableGoal is { } goal)
+        {
+            pushThroughGround ??= new(currentGround, WalkerRadius, isPushing: true);
+            var pushStatus = pushThroughGround.FindPath(start, goal, areas, reach, pushThroughCorners, out _);
+            isBlocked = pushStatus == PathStatus.Complete;
+        }
         foreach (var corner in isBlocked ? pushThroughCorners : corners2D)
             corners.Add(Navigation.LiftOverGaps(corner, this, out _));
         return isBlocked ? PathStatus.Partial : status;

@@ -22,7 +22,9 @@ public static class EdgeClearance
         var inwards = (clearance > 0.01f ? destination - edge : destination - original).WithY(0).Normalized();
         // In a narrow lane, moving away from one edge can bring the destination too close to the opposite one. So only
         // move it if its clearance increases.
-        return Navigation.Nearest(destination + inwards * (MinClearance - clearance), MaxSearchDistance, Navigation.AllAreas, out var inside) && GetClearance(inside.Point, out _) > clearance ? inside.Point : destination;
+        var position = destination + inwards * (MinClearance - clearance);
+        if (!Navigation.Nearest(position, MaxSearchDistance, Navigation.AllAreas, out var inside)) return destination;
+        return GetClearance(inside.Point, out _) > clearance ? inside.Point : destination;
     }
 
     private static float GetClearance(Vector3 position, out Vector3 edge)
