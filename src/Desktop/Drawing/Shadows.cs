@@ -64,10 +64,12 @@ internal sealed unsafe class Shadows
         var center = FindFocus(camera);
         // Reuse the last centre while the camera is near it. Otherwise each redrawn map would be slightly shifted, and
         // the edges of all shadows would flicker.
-        if (lastKey is { } last && last.Direction == direction && last.Range == lighting.ShadowRange)
+        if (lastKey is { } last
+            && last.Direction == direction
+            && last.Range == lighting.ShadowRange
+            && Vector3.Distance(last.Center, center) <= Margin)
         {
-            bool isNear = Vector3.Distance(last.Center, center) <= Margin;
-            if (isNear) center = last.Center;
+            center = last.Center;
         }
         var key = (center, direction, lighting.ShadowRange, HashStaticRenderers(sight));
         if (lastKey != key)

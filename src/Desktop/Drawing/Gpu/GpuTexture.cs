@@ -119,9 +119,16 @@ internal sealed unsafe class GpuTexture : IDisposable
             for (int y = 0; y < smallHeight; y++)
                 for (int x = 0; x < smallWidth; x++)
                 {
-                    int left = x * 2, right = Math.Min(left + 1, width - 1), lower = y * 2 * width, upper = Math.Min(y * 2 + 1, height - 1) * width;
-                    Color32 a = pixels[first + lower + left], b = pixels[first + lower + right], c = pixels[first + upper + left], d = pixels[first + upper + right];
-                    pixels.Add(new((byte)((a.R + b.R + c.R + d.R + 2) / 4), (byte)((a.G + b.G + c.G + d.G + 2) / 4), (byte)((a.B + b.B + c.B + d.B + 2) / 4), (byte)((a.A + b.A + c.A + d.A + 2) / 4)));
+                    int left = x * 2, right = Math.Min(left + 1, width - 1);
+                    int lower = first + y * 2 * width;
+                    int upper = first + Math.Min(y * 2 + 1, height - 1) * width;
+                    Color32 a = pixels[lower + left], b = pixels[lower + right];
+                    Color32 c = pixels[upper + left], d = pixels[upper + right];
+                    pixels.Add(new(
+                        (byte)((a.R + b.R + c.R + d.R + 2) / 4),
+                        (byte)((a.G + b.G + c.G + d.G + 2) / 4),
+                        (byte)((a.B + b.B + c.B + d.B + 2) / 4),
+                        (byte)((a.A + b.A + c.A + d.A + 2) / 4)));
                 }
             (width, height, first) = (smallWidth, smallHeight, next);
         }
