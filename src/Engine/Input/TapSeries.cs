@@ -86,6 +86,9 @@ public static class TapSeries
         public bool HasLostTarget(SceneObject? next) =>
             !ReferenceEquals(next, target) && !ReferenceEquals(Find(position), target);
 
+        public bool HasJustOpened(Scene scene) =>
+            Clock.UnscaledTime < LastContact + SimultaneousTime && scene.LoadTime >= LastContact;
+
         public void Follow(bool isLifted)
         {
             LastContact = Clock.UnscaledTime;
@@ -125,7 +128,7 @@ public static class TapSeries
         }
         // Two fingers have touched the screen at almost the same time. If the first touch has opened a new view, the
         // second one must not press a control in it.
-        if (target?.Scene is { } scene && current.Exists(series => Clock.UnscaledTime < series.LastContact + SimultaneousTime && scene.LoadTime >= series.LastContact)) return null;
+        if (target?.Scene is { } scene && current.Exists(series => series.HasJustOpened(scene))) return null;
         if (Players.HaveNotSeen(target, position)) return null;
         if (continued is not null) current.Remove(continued);
         else if (current.Count == MaxSeries) current.RemoveAt(0);
