@@ -38,8 +38,7 @@ public sealed class ApproachOnTouch : Prop
             prop.OnTouchBegan(default);
             prop.OnTouchEnded(default);
         }
-        else if (CharacterUtilities.ActiveNavigator is not { } character
-            || !Navigation.Nearest(goal.Position, float.PositiveInfinity, Navigation.AllAreas, out var ground) || !character.SetDestination(ground.Point, overrideControlLock: false)) return false;
+        else if (!TryWalkTo(goal.Position)) return false;
         _approachTarget.BeginApproach();
         return base.OnTouchBegan(touch);
     }
@@ -48,8 +47,20 @@ public sealed class ApproachOnTouch : Prop
     /// <remarks>
     /// If the destination is on the player character, returns the <see cref="PlayerCharacterTouch"/> of the character.
     /// </remarks>
-    private static Prop? FindProp(Transform goal) =>
-        CharacterUtilities.ActiveCharacter?.SceneObject is { } character && goal.IsChildOf(character.Transform) ? character.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>() is { Enabled: true } prop ? prop : null;
+    private static Prop? FindProp(Transform goal)
+    {
+        var character = CharacterUtilities.ActiveCharacter?.SceneObject;
+        if (character is not null && goal.IsChildOf(character.Transform))
+            return character.InChildren<PlayerCharacterTouch>();
+        return goal.Object.InParents<Prop>() is { Enabled: true } prop ? prop : null;
+    }
+
+    private static bool TryWalkTo(Vector3 goal)
+    {
+        if (CharacterUtilities.ActiveNavigator is not { } character) return false;
+        return Navigation.Nearest(goal, float.PositiveInfinity, Navigation.AllAreas, out var ground)
+            && character.SetDestination(ground.Point, overrideControlLock: false);
+    }
 
     /// <summary>False for markers, which have no colliders and are drawn in front of everything else.</summary>
     private bool IsInWorld => Colliders.Length > 0;

@@ -78,6 +78,10 @@ internal static class OcclusionChecks
     /// <remarks>
     /// Only scenery has mesh colliders. Objects that react to touches have simple ones, and occlude nothing.
     /// </remarks>
-    private static bool IsOccluded(Camera camera, Ray ray, float maxDistance) =>
-        Physics.Raycast(ray, out var hit, maxDistance, camera.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && hit.Collider.Object.InParents<Prop>() is null && camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true;
+    private static bool IsOccluded(Camera camera, Ray ray, float maxDistance)
+    {
+        if (!Physics.Raycast(ray, out var hit, maxDistance, camera.CullingMask, TriggerMode.Ignore)) return false;
+        if (hit.Collider is not MeshCollider || hit.Collider.Object.InParents<Prop>() is not null) return false;
+        return camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true;
+    }
 }

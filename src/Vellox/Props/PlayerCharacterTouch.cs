@@ -43,8 +43,15 @@ public sealed class PlayerCharacterTouch : Prop
     /// Null if the character does not react to touches. Only the active character reacts, and only if the player can
     /// control it or if it is sitting.
     /// </summary>
-    private ICharacterNavigator? Navigator =>
-        ReferenceEquals(_character, CharacterUtilities.ActiveCharacter) && _character?.GetCachedComponent<ICharacterNavigator>() is { } navigator && (navigator.IsControllable || navigator.IsOnAnchor) ? navigator : null;
+    private ICharacterNavigator? Navigator
+    {
+        get
+        {
+            if (!ReferenceEquals(_character, CharacterUtilities.ActiveCharacter)) return null;
+            var navigator = _character?.GetCachedComponent<ICharacterNavigator>();
+            return navigator is { IsControllable: true } or { IsOnAnchor: true } ? navigator : null;
+        }
+    }
 
     private Animator? Body => _character?.GetCachedComponent<ICharacterAnimator>()?.MainAnimator;
 
@@ -75,9 +82,17 @@ public sealed class PlayerCharacterTouch : Prop
     private static bool IsWalkingTo(TouchEvent touch, ICharacterNavigator navigator) =>
         navigator.Agent is { HasPath: true, Destination: var goal } && (touch.TapCount > 1 || HitsPropAt(goal, touch));
 
-    private static bool HitsPropAt(Vector3 goal, TouchEvent touch) =>
-        !TouchManager.IsInstanceNull && TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)
-        && hits.Exists(hit => (hit.ColliderTransform.Position - goal).WithY(0).Length() < MaxTargetDistance && (hit.ColliderTransform.Get<ApproachOnTouch>() is not null || hit.ColliderTransform.Get<NavigatableHotspotProp>() is not null));
+    private static bool HitsPropAt(Vector3 goal, TouchEvent touch)
+    {
+        if (TouchManager.IsInstanceNull) return false;
+        if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
+        return hits.Exists(hit => IsNearGoal(hit.ColliderTransform) && IsDestination(hit.ColliderTransform));
+
+        bool IsNearGoal(Transform target) => (target.Position - goal).WithY(0).Length() < MaxTargetDistance;
+
+        static bool IsDestination(Transform target) =>
+            target.Get<ApproachOnTouch>() is not null || target.Get<NavigatableHotspotProp>() is not null;
+    }
 
     public override void OnTouchEnded(TouchEvent touch)
     {
