@@ -116,8 +116,15 @@ public abstract class StageModeProp : NavMeshDraggableProp
         bool isMoving = _lastVersion != Transform.Version;
         _lastVersion = Transform.Version;
         if (isMoving) obstacle.Enabled = false;
-        else if (!_hasSettled) obstacle.Enabled = Physics.Raycast(new Ray(Transform.Position - new Vector3(0, GetBottomOffset() - GroundCheckOffset, 0), -Vector3.UnitY), out _, GroundCheckOffset + CharacterHeight, _groundLayers, TriggerMode.Ignore);
+        else if (!_hasSettled) obstacle.Enabled = IsBelowHeads();
         _hasSettled = !isMoving;
+    }
+
+    private bool IsBelowHeads()
+    {
+        var start = Transform.Position - new Vector3(0, GetBottomOffset() - GroundCheckOffset, 0);
+        float maxDistance = GroundCheckOffset + CharacterHeight;
+        return Physics.Raycast(new(start, -Vector3.UnitY), out _, maxDistance, _groundLayers, TriggerMode.Ignore);
     }
 
     // ---- Placement indicator ----
@@ -199,8 +206,15 @@ public abstract class StageModeProp : NavMeshDraggableProp
             var (center, extents, rotation) = collider is BoxCollider box
                 ? (Transform.ToWorld(box.Center), box.Size * Vector3.Abs(Transform.WorldScale) / 2, addedRotation * Transform.Rotation)
                 : (collider.Bounds.Center, collider.Bounds.Extents, addedRotation);
-            int count = Physics.BoxSweepAll(position + Vector3.Transform(center - shown, addedRotation) + new Vector3(0, Tolerance, 0), Vector3.Max(extents - new Vector3(Tolerance), new(0.01f)), rotation, -Vector3.UnitY, Tolerance / 2,
-                RaycastLayerMask, s_hits);
+            var moved = position + Vector3.Transform(center - shown, addedRotation);
+            int count = Physics.BoxSweepAll(
+                moved + new Vector3(0, Tolerance, 0),
+                Vector3.Max(extents - new Vector3(Tolerance), new(0.01f)),
+                rotation,
+                -Vector3.UnitY,
+                Tolerance / 2,
+                RaycastLayerMask,
+                s_hits);
             bool isFree = true;
             for (int i = 0; i < count; i++) isFree &= !IsInTheWay(s_hits[i].Collider);
             Array.Clear(s_hits, 0, count);                     // do not keep references to an unloaded stage
@@ -209,7 +223,11 @@ public abstract class StageModeProp : NavMeshDraggableProp
         return true;
     }
 
-    private bool IsInTheWay(Collider other) => !other.IsTrigger && !other.Transform.IsChildOf(Transform) && Array.IndexOf(Colliders, other) < 0 && !_groundLayers.Has(other.Object.Layer);
+    private bool IsInTheWay(Collider other)
+    {
+        if (other.IsTrigger || _groundLayers.Has(other.Object.Layer)) return false;
+        return !other.Transform.IsChildOf(Transform) && Array.IndexOf(Colliders, other) < 0;
+    }
 
     /// <summary>Moves the prop to the nearest free position. Returns false if there is none.</summary>
     protected virtual bool FindValidPlacementInRadius(Vector3 start, float maxRadius)
