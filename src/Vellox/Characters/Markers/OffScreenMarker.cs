@@ -101,9 +101,9 @@ public class OffScreenMarker : Marker
             if (!occupied.Overlaps(_occupiedSpace)) continue;
             var position = Transform.Position;
             var offset = _occupiedSpace.Center - occupied.Center;
-            Vector2 above = occupied.Max + halfSize, below = occupied.Min - halfSize;
-            if (_isOnSideEdge) position.Y = PositionBeside(offset.Y >= 0, above.Y, below.Y, limit.Y);
-            else position.X = PositionBeside(offset.X < 0, above.X, below.X, limit.X);
+            Vector2 high = occupied.Max + halfSize, low = occupied.Min - halfSize;
+            if (_isOnSideEdge) position.Y = PositionBeside(offset.Y >= 0, high.Y, low.Y, limit.Y);
+            else position.X = PositionBeside(offset.X < 0, high.X, low.X, limit.X);
             Transform.Position = position;
         }
     }

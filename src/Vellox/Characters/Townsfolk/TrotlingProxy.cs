@@ -71,9 +71,15 @@ public sealed class TrotlingProxy : GameObjectProxy<TrotlingProxyData>
     protected override void OnInstanceCreated(object instance)
     {
         base.OnInstanceCreated(instance);
-        if (instance is not SceneObject sceneObject || _settings is not { } settings || sceneObject.Get<NonPlayableTrotling>() is not { } trotling) return;
+        if (instance is not SceneObject sceneObject || _settings is not { } settings) return;
+        if (sceneObject.Get<NonPlayableTrotling>() is not { } trotling) return;
         if (sceneObject.Get<ITrigger>() is { } trigger) trigger.IsEnabled = settings.IsInteractive;
-        if (_spawnPoint?.InteractionBounds is { Size: var size } bounds && size != Vector3.Zero && sceneObject.Get<SphereCollider>() is { } greetingArea) (greetingArea.Center, greetingArea.Radius) = (bounds.Center, GetMaxComponent(bounds.Extents));
+        if (_spawnPoint?.InteractionBounds is { } bounds && bounds.Size != Vector3.Zero
+            && sceneObject.Get<SphereCollider>() is { } greetingArea)
+        {
+            greetingArea.Center = bounds.Center;
+            greetingArea.Radius = GetMaxComponent(bounds.Extents);
+        }
         if (sceneObject.Get<ICharacterAnimator>() is { } animator) trotling.SetAnimator(new(animator));
         if (_skin is { } skin) trotling.SetSkin(skin);
         if (settings.Voiceovers is { } voiceovers) trotling.SetVoice(new(voiceovers, IsStallion));

@@ -31,7 +31,8 @@ public partial class EditModeProp
         var before = camera.ScreenToWorld(_last.Position);
         var expected = camera.ScreenToWorld(_last.Position + new Vector3(_finger - _last.Finger, 0));
         // A prop that was just picked up catches up with the finger.
-        if (_last.IsHeld ? HasJumped(before, expected) : !_isFromTray) GlideFrom(expected);
+        bool mustGlide = _last.IsHeld ? HasJumped(before, expected) : !_isFromTray;
+        if (mustGlide) GlideFrom(expected);
     }
 
     private bool HasJumped(Vector3 before, Vector3 expected)
