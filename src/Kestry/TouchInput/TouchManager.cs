@@ -537,7 +537,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private List<TouchHit> FindUncoveredHits(TouchEvent touch, out SceneObject? topUI)
     {
         var found = FindHits(touch);
-        if (EventSystem.Current is { } system) system.RaycastAll(new(system) { Position = touch.Position }, _uiHits);
+        if (EventSystem.Current is { } system) system.RaycastAll(touch.Position, _uiHits);
         found.RemoveAll(IsCovered);
         topUI = _uiHits is [{ Object: { } top }, ..] ? top : null;
         _uiHits.Clear();                                     // the list must not keep a closed view in memory

@@ -10,6 +10,7 @@ public class EventSystem : Component
 
     private readonly List<RayResult> hits = [];
     private readonly EventData selectionData;
+    private readonly PointerEvent query;
     private SceneObject? selected;
 
     static EventSystem() => Statics.Resetting += () =>
@@ -18,7 +19,7 @@ public class EventSystem : Component
         Current = null;
     };
 
-    public EventSystem() => selectionData = new EventData(this);
+    public EventSystem() => (selectionData, query) = (new EventData(this), new PointerEvent(this));
 
     /// <summary>The event system that was enabled last.</summary>
     /// <remarks>If all are disabled, this is null, and no pointer events are sent.</remarks>
@@ -118,6 +119,9 @@ public class EventSystem : Component
                 (sorted[j - 1], sorted[j]) = (sorted[j], sorted[j - 1]);
     }
 
+    /// <summary>The same for a touch at this screen position.</summary>
+    public void RaycastAll(Vector2 position, List<RayResult> sorted) => RaycastAll(QueryAt(position), sorted);
+
     internal RayResult FirstHit(PointerEvent e)
     {
         RaycastAll(e, hits);
@@ -128,13 +132,24 @@ public class EventSystem : Component
 
     /// <summary>Returns the object that a touch at this screen position would hit first.</summary>
     public static SceneObject? FindFirst(Vector2 position) =>
-        Current is { } system ? system.FirstHit(new PointerEvent(system) { Position = position }).Object : null;
+        Current is { } system ? system.FirstHit(system.QueryAt(position)).Object : null;
 
     /// <summary>
     /// Returns whether a touch on the centre of an object would hit the object, and nothing in front of it.
     /// </summary>
-    internal bool CanReach(SceneObject o) =>
-        ScreenBounds.Of(o) is { } bounds && FirstHit(new PointerEvent(this) { Position = bounds.Middle }).Object is { } hit && hit.Transform.IsChildOf(o.Transform);
+    internal bool CanReach(SceneObject o)
+    {
+        if (ScreenBounds.Of(o) is not { } bounds) return false;
+        return FirstHit(QueryAt(bounds.Middle)).Object is { } hit && hit.Transform.IsChildOf(o.Transform);
+    }
+
+    /// <summary>Returns the event for a raycast from this screen position.</summary>
+    /// <remarks>It is always the same object, because each tap needs several of them.</remarks>
+    private PointerEvent QueryAt(Vector2 position)
+    {
+        query.Position = position;
+        return query;
+    }
 
     /// <summary>Returns whether a hit is in front of another one.</summary>
     /// <remarks>Always false for two hits on the same canvas, because these are already sorted.</remarks>

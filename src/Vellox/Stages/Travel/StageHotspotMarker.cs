@@ -51,9 +51,10 @@ public sealed class StageHotspotMarker : Component
         _secondsToNextUpdate = SecondsBetweenUpdates;
         if (_newMarkerTarget == null || _stageHotspot == null && _locationID.Length == 0) return;
         ELocationID location = _stageHotspot != null ? _stageHotspot.DestinationLocationID : _locationID;
-        _newMarkerTarget.IsMarkersActive = LocationNotifications.HasNotifications(location);
+        bool hasNewItems = LocationNotifications.HasNewItems(location);
+        _newMarkerTarget.IsMarkersActive = hasNewItems || !LocationNotifications.IsVisited(location);
         _weightedDistance = Vector3.Distance(Transform.Position, CharacterUtilities.ActiveCharacter?.SceneObject?.Transform.Position ?? default);
-        if (LocationNotifications.HasNewItems(location)) _weightedDistance -= NewItemsBonus;
+        if (hasNewItems) _weightedDistance -= NewItemsBonus;
         if (_newMarkerTarget.IsMarkedOffScreen) _weightedDistance -= CurrentMarkerBonus;
         int betterExitCount = 0;
         foreach (var other in s_all)
