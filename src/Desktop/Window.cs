@@ -410,18 +410,42 @@ internal sealed unsafe class Window : IDisposable
     }
 
     /// <summary>
-    /// Moves the window to the middle of the nearest monitor if the one that showed it was removed. Some desktops leave
-    /// the window outside of all monitors, or put it there when it leaves full screen mode.
+    /// Moves the window to the middle of the nearest monitor if the one that showed it was removed or switched off. Some
+    /// desktops leave the window outside of all monitors, or put it there when it leaves full screen mode.
     /// </summary>
     private void ReturnToMonitor()
     {
         int width, height;
         SDL_GetWindowSize(window, &width, &height);
-        var middle = new SDL_Point { x = (int)Position.X + width / 2, y = (int)Position.Y + height / 2 };
-        SDL_Rect nearest;
-        if (!SDL_GetDisplayBounds(SDL_GetDisplayForPoint(&middle), &nearest)) return;
-        if (SDL_PointInRect(&middle, &nearest)) return;
-        SDL_SetWindowPosition(window, (int)SDL_WINDOWPOS_CENTERED, (int)SDL_WINDOWPOS_CENTERED);
+        var middle = Position + new Vector2(width, height) / 2;
+        using var monitors = SDL_GetDisplays();
+        if (monitors is null) return;
+        SDL_DisplayID nearest = 0;
+        float shortest = float.PositiveInfinity;
+        for (int i = 0; i < monitors.Count; i++)
+        {
+            float distance = GetDistance(monitors[i], middle);
+            if (distance == 0) return;
+            if (distance >= shortest) continue;
+            shortest = distance;
+            nearest = monitors[i];
+        }
+        if (nearest == 0) return;
+        int center = (int)SDL_WINDOWPOS_CENTERED_DISPLAY(nearest);
+        SDL_SetWindowPosition(window, center, center);
+    }
+
+    /// <summary>Returns how far a position is from the edge of a monitor. On the monitor, this is 0.</summary>
+    /// <remarks>If the monitor shows nothing, it is infinitely far away.</remarks>
+    private static float GetDistance(SDL_DisplayID monitor, Vector2 position)
+    {
+        SDL_Rect usable, bounds;
+        if (!SDL_GetDisplayUsableBounds(monitor, &usable) || !SDL_GetDisplayBounds(monitor, &bounds))
+            return float.PositiveInfinity;
+        // On Linux, a monitor that is switched off but still plugged in has bounds, but no usable space.
+        if (usable.w == 0) return float.PositiveInfinity;
+        var corner = new Vector2(bounds.x, bounds.y);
+        return Vector2.Distance(position, Vector2.Clamp(position, corner, corner + new Vector2(bounds.w, bounds.h)));
     }
 
     private bool Has(SDL_WindowFlags flag) => (SDL_GetWindowFlags(window) & flag) != 0;
