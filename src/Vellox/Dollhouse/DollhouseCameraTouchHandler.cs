@@ -24,7 +24,6 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     // Metres between the touched floor or wall and the point where bits of wool fly up.
     private const float WoolDistance = 0.2f;
     private const int WoolParticleCount = 10;
-    private const float MaxTapSeconds = 0.3f;
 
     [Authored] private Camera? _camera = null;
     [Authored] private VirtualCamera? _virtualCamera = null;
@@ -39,7 +38,7 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     [Authored] private AudioClip? _patSFX = null;
 
     private readonly List<(float Pixels, double Time)> _lastDeltaXs = [];
-    /// <summary>Where and when each touch began. The key is the ID of the finger.</summary>
+    /// <summary>Where and when the touches on the room itself began. The key is the ID of the finger.</summary>
     private readonly Dictionary<int, (Vector2 Position, double Time)> _presses = [];
     private TouchableComponent? _touchableComponent;
     private float _smoothTime = DefaultSmoothTime, _target, _velocity;
@@ -102,7 +101,9 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
         EmitWool(touch.Position);
         if (!_virtualCamera!.IsActiveAndEnabled) return false;
         SetTargetPosition(null);
-        _presses[touch.FingerId] = (touch.Position, Clock.Time);
+        // An older touch has begun on a toy that has lost it. It may pan the camera, but is no tap on the wall.
+        bool isNew = Input.FindTouch(touch.FingerId) is { Phase: TouchPhase.Began } || Input.MousePressed(0);
+        if (isNew) _presses[touch.FingerId] = (touch.Position, Clock.Time);
         return true;
     }
 
@@ -135,7 +136,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     {
         float maxDrift = TapLimits.Drift * Display.Main.RenderingSize.Y;
         bool isTap = _presses.Remove(touch.FingerId, out var press) && touch.Phase == TouchPhase.Ended
-            && Clock.Time - press.Time < MaxTapSeconds && Vector2.Distance(press.Position, touch.Position) < maxDrift;
+            && Clock.Time - press.Time < TapLimits.Duration
+            && Vector2.Distance(press.Position, touch.Position) < maxDrift;
         if (isTap) CoreServices.Get<IDollhouseService>()?.TapRoom(press.Position);
         _smoothTime = MomentumSmoothTime;
         _lastDeltaXs.RemoveAll(static delta => Clock.Time - delta.Time > MomentumSeconds);

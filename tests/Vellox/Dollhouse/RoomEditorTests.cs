@@ -567,6 +567,18 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Equal((3, true), (Room.GetPaintedCount(), IsShown("EditBar")));
     }
 
+    /// <summary>The toy loses a touch that is too long for a tap, or that moves away.</summary>
+    [Theory, InlineData(0.4f, 0), InlineData(0.6f, 0), InlineData(0.1f, 40)]
+    public void Rest_of_a_touch_that_a_toy_has_lost_is_no_tap_on_the_wall(float seconds, float distance)
+    {
+        bool isWallTapped = false;
+        Room.RoomTapped += _ => isWallTapped = true;
+        var toy = Play.PointOf(Objects.Find("CrystalMint(Clone)")!);
+        _play.Hand.Drag(toy, toy + new Vector2(distance, 0), frames: (int)(seconds * 60));
+        _play.Hand.Lift();
+        Assert.False(isWallTapped);
+    }
+
     [Fact]
     public void Drag_that_begins_on_the_door_button_does_not_leave_the_room()
     {

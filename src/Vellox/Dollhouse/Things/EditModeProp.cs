@@ -18,6 +18,8 @@ namespace Kestry.Vellox.Props;
 /// </remarks>
 public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 {
+    /// <summary>A longer press lifts the prop, so that it can also be moved by a few centimetres.</summary>
+    /// <remarks>Shorter than <see cref="TapLimits.Duration"/>, because the player waits for this.</remarks>
     private const float MaxTapSeconds = 0.3f;
 
     private static readonly LayerMask _terrainMask = Layers.Mask("Terrain");
