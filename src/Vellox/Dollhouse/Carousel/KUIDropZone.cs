@@ -26,11 +26,10 @@ public class KUIDropZone : Component, IDropZone
     [Authored] private string _id = "";
     private Action<IDraggable, IDropZone>? _onDroppedInZone;
     private readonly EarlyTouches _earlyTouches = new();
-    private int _fingerId;
-    private TouchEvent? _lastTouch;
-
-    /// <summary>The object that is being held over the zone.</summary>
-    public IDraggable? DraggedItem { get; private set; }
+    /// <summary>The latest event of each touch. The key is the ID of the finger.</summary>
+    private readonly Dictionary<int, TouchEvent> _touches = [];
+    /// <summary>The objects that are being held over the zone. The key is the ID of the finger.</summary>
+    private readonly Dictionary<int, IDraggable> _draggedItems = [];
 
     /// <summary>Raised after an object has been dropped. A handler that was added twice is called once.</summary>
     public event Action<IDraggable, IDropZone>? OnDroppedInZone
@@ -50,7 +49,8 @@ public class KUIDropZone : Component, IDropZone
 
     protected override void OnDisabled()
     {
-        Leave();
+        foreach (int fingerId in _draggedItems.Keys) Leave(fingerId);
+        _touches.Clear();
         if (TouchManager.IsInstanceNull) return;
         TouchManager.Instance.OnTouchBegan -= Follow;
         TouchManager.Instance.OnTouchMoved -= Follow;
@@ -60,30 +60,37 @@ public class KUIDropZone : Component, IDropZone
     // ---- Touches ----
 
     /// <summary>
-    /// Checks the last touch again in each frame, because the drop zone may slide in under a finger that does not move.
+    /// Checks all touches again in each frame, because the drop zone may slide in under a finger that does not move.
     /// </summary>
-    /// <remarks>
-    /// Sets <see cref="DraggedItem"/> to null if the player no longer holds that item, for example because the app was
-    /// paused.
-    /// </remarks>
     protected override void Update()
     {
-        if (DraggedItem is { IsHeld: false }) Leave();
-        else if (_lastTouch is { } touch) Follow(touch);
+        // A cancelled touch raises no event.
+        foreach (int fingerId in _touches.Keys)
+            if (Input.FindTouch(fingerId) is null && !Input.MouseHeld(0)) _touches.Remove(fingerId);
+        // The player may no longer hold an item, for example because the app was paused.
+        foreach (var (fingerId, item) in _draggedItems)
+            if (!item.IsHeld) Leave(fingerId);
+        foreach (var touch in _touches.Values) Check(touch);
     }
 
     private void Follow(TouchEvent touch)
     {
-        _lastTouch = touch;
+        _touches[touch.FingerId] = touch;
         _earlyTouches.Follow(touch, this);
+        Check(touch);
+    }
+
+    /// <summary>Finds out whether a touch has dragged an object into the zone or out of it.</summary>
+    private void Check(TouchEvent touch)
+    {
         bool isOver = IsTarget(touch);
-        if (DraggedItem is not null)
+        if (_draggedItems.ContainsKey(touch.FingerId))
         {
-            if (touch.FingerId == _fingerId && !isOver) Leave();
+            if (!isOver) Leave(touch.FingerId);
         }
-        else if (isOver && GetFirstDraggableItem(touch) is { } item)
+        else if (isOver && GetFirstDraggableItem(touch) is { } item && !_draggedItems.ContainsValue(item))
         {
-            (DraggedItem, _fingerId) = (item, touch.FingerId);
+            _draggedItems[touch.FingerId] = item;
             OnEntered(item);
         }
     }
@@ -91,20 +98,17 @@ public class KUIDropZone : Component, IDropZone
     private void OnTouchEnded(TouchEvent touch)
     {
         Follow(touch);
-        _lastTouch = null;
-        if (DraggedItem is not { } dropped || touch.FingerId != _fingerId) return;
-        Leave();
+        _touches.Remove(touch.FingerId);
+        if (!_draggedItems.TryGetValue(touch.FingerId, out var dropped)) return;
+        Leave(touch.FingerId);
         OnDropping(dropped);
         dropped.OnDroppedInZone(this);
         Guard.Raise(_onDroppedInZone, dropped, this);
     }
 
-    /// <summary>Called when the touch leaves the zone or ends, or when the object is not held any more.</summary>
-    protected void Leave()
+    private void Leave(int fingerId)
     {
-        if (DraggedItem is not { } item) return;
-        DraggedItem = null;
-        OnItemExited(item);
+        if (_draggedItems.Remove(fingerId, out var item)) OnItemExited(item);
     }
 
     protected virtual void OnEntered(IDraggable item) { }

@@ -29,7 +29,8 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     /// <summary>Seconds in which a prop shrinks into the chest, or grows back.</summary>
     [Authored] private float _shrinkDuration = 0.25f, _growDuration = 0.25f;
 
-    private readonly List<(Transform Model, Vector3 Scale)> _shrunkModels = [];
+    private readonly List<(IDraggable Carrier, Transform Model, Vector3 Scale)> _shrunkModels = [];
+    private readonly HashSet<object> _itemsAbove = [];
     private Sequence? _pulse;
 
     /// <summary>
@@ -38,14 +39,15 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     /// </summary>
     public event Action<EditModeProp>? PropDropped;
 
-    private static DollhouseVirtualCameraManager? VirtualCameraManager =>
-        (CoreServices.Get<IDollhouseCameraService>() as DollhouseCameraService)?.VirtualCameraManager;
-
     // ---- Appearance ----
 
-    /// <summary>The chest is open while something is held over it.</summary>
-    public void SetOpen(bool isOpen)
+    /// <summary>Call when a prop or a brush is moved over the chest or away from it.</summary>
+    /// <remarks>The chest is open while anything is held over it.</remarks>
+    public void SetAbove(object item, bool isAbove)
     {
+        if (isAbove) _itemsAbove.Add(item);
+        else _itemsAbove.Remove(item);
+        bool isOpen = _itemsAbove.Count > 0;
         if (_image == null || _image.Sprite == (isOpen ? _openedSprite : _closedSprite)) return;
         CloseImage(!isOpen);
         SetPulseEnabled(isOpen);
@@ -79,13 +81,13 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
 
     protected override void OnEntered(IDraggable item)
     {
-        SetOpen(true);
+        SetAbove(item, true);
         PausePropPlacement((EditModeProp)item);
     }
 
     protected override void OnItemExited(IDraggable item)
     {
-        SetOpen(false);
+        SetAbove(item, false);
         ResumePropPlacement((EditModeProp)item);
     }
 
@@ -95,29 +97,29 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     /// </summary>
     private void PausePropPlacement(EditModeProp prop)
     {
-        VirtualCameraManager?.SetObjectCameraFollowTarget(null);
+        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(prop.Transform, useItemTransform: false);
         prop.IsPreventRedTint = true;
         foreach (var part in prop.GetStack())
             if (part.Model is { } model)
             {
                 // If the model is still growing back, complete that first: the next line stores its full size.
                 Tweens.Kill(model, complete: true);
-                _shrunkModels.Add((model, model.LocalScale));
+                _shrunkModels.Add((prop, model, model.LocalScale));
                 model.ScaleTo(Vector3.Zero, _shrinkDuration);
             }
     }
 
     private void ResumePropPlacement(EditModeProp prop)
     {
-        if (prop.IsHeld) VirtualCameraManager?.SetObjectCameraFollowTarget(prop.Transform);
+        if (prop.IsHeld) CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(prop.Transform);
         prop.IsPreventRedTint = false;
-        foreach (var (model, scale) in _shrunkModels)
+        foreach (var (carrier, model, scale) in _shrunkModels)
         {
-            if (model == null) continue;
+            if (!ReferenceEquals(carrier, prop) || model == null) continue;
             Tweens.Kill(model);
             model.ScaleTo(scale, _growDuration);
         }
-        _shrunkModels.Clear();
+        _shrunkModels.RemoveAll(shrunk => ReferenceEquals(shrunk.Carrier, prop));
     }
 
     protected override void OnDropping(IDraggable item)

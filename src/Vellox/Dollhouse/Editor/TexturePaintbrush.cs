@@ -50,6 +50,6 @@ public sealed class TexturePaintbrush : Component
     private void SetInDropZone(bool isIn)
     {
         InDropZone = isIn;
-        _dropZone!.SetOpen(isIn);
+        _dropZone!.SetAbove(this, isIn);
     }
 }
