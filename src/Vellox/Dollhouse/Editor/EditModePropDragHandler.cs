@@ -83,7 +83,8 @@ public sealed class EditModePropDragHandler : Component
         if (CoreServices.Get<ICharactersService>() is { } characters) characters.ActiveCharacter = character;
     }
 
-    private static Vector3 FindFloor(Camera camera, Vector2 point)
+    /// <summary>Returns the point of the room's floor that is nearest to a point of the screen.</summary>
+    internal static Vector3 FindFloor(Camera camera, Vector2 point)
     {
         if (EditModeDragHandler.GetTouchWorldPosition(point) is { } floor) return floor;
         var ray = camera.ScreenRay(point);

@@ -88,7 +88,14 @@ public sealed class DollhousePropService : IDollhousePropService
         var furniture = new List<SceneObject>();
         DollhouseTags.FurnitureProp.GetElements(furniture);
         foreach (var piece in furniture) piece.Get<CharacterPropFurniture>()?.LoadSlotData();
-        foreach (var proxy in Proxies) proxy.Prop?.DropToSupport();
+        foreach (var proxy in Proxies)
+        {
+            if (proxy.Prop is not { } prop) continue;
+            // The app was killed while the player was still carrying this prop out of its tray.
+            bool wasNeverPutDown = !_stageProxies.Contains(proxy) && proxy.Transform.LocalPosition == Vector3.Zero;
+            if (wasNeverPutDown) prop.PlaceInMiddle();
+            else prop.DropToSupport();
+        }
     }
 
     private static string KeyOf(string stageID) => $"DollhouseProps_{stageID}";

@@ -2,6 +2,7 @@ using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.TouchInput;
 using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Dollhouse.UI;
 using Kestry.Vellox.Rewards.Items;
 using Kestry.Vellox.UI.Carousel;
 
@@ -41,6 +42,17 @@ public partial class EditModeProp
     /// <remarks>Call it only while the prop is held.</remarks>
     public IEnumerable<EditModeProp> GetStack() =>
         StackingSurfaces.SelectMany(static surface => surface.ParentedProps).Concat(CharacterPropFurniture?.GetCharacterProps() ?? []).SelectMany(static prop => prop.GetStack()).Append(this);
+
+    /// <summary>Moves the prop to a free position near the middle of the screen, where the player sees it.</summary>
+    public void PlaceInMiddle()
+    {
+        if (Camera.Main is not { } camera) return;
+        IsAutoPlaced = true;
+        var middle = EditModePropDragHandler.FindFloor(camera, camera.PixelRect.Center);
+        if (FindValidPlacementInRadius(middle, MaxPlacementCheckRadius)) ApplyLocalToProxy();
+        IsAutoPlaced = false;
+        SaveData();
+    }
 
     // ---- Returning to the tray ----
 
