@@ -45,10 +45,10 @@ public interface IDollhouseService
     bool PaintingActive { get; set; }
     /// <summary>True while a tile in a tray is pressed. If several are, false as soon as one is released.</summary>
     bool IsDragging { get; set; }
-    /// <summary>False while a prop from a tray is loading or being dragged.</summary>
+    /// <summary>False until the room has loaded.</summary>
     bool IsTrayInteractable { get; set; }
     /// <summary>The panel with the trays.</summary>
-    /// <remarks>It is shown in edit mode, and hidden while a prop or the brush is being dragged.</remarks>
+    /// <remarks>It is shown in edit mode, and hidden while a prop or a brush is being dragged.</remarks>
     KUIPanel? Trays { get; set; }
     /// <summary>The panel with the button that opens the trays. It is shown outside edit mode.</summary>
     KUIPanel? EditButton { get; set; }

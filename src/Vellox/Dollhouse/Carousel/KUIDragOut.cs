@@ -22,12 +22,11 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     [Authored] private Listeners<KUIDragOut, PointerEvent> _onDraggedOut = new();
     [Authored] private Listeners<PointerEvent> _onPointerDown = new(), _onPointerUp = new(), _onBeginDrag = new(), _onDrag = new(), _onEndDrag = new();
 
-    // Several fingers can touch a tile at the same time. These are the pointer IDs of those that have taken the item
-    // out by holding the tile, and of those that scroll the tray.
-    private readonly HashSet<int> _heldOut = [];
+    // Several fingers can touch a tile at the same time. These collections contain the pointer IDs of those that have
+    // taken out an item, of those that scroll the tray, and of those that may still take one out by holding the tile.
+    private readonly HashSet<int> _takers = [];
     private readonly Dictionary<int, (PointerEvent Event, Vector2 Start)> _drags = [];
-    private AutoTimer? _holdTimer;
-    private PointerEvent? _holdPointerEventData;
+    private readonly Dictionary<int, AutoTimer> _holdTimers = [];
 
     public Listeners<KUIDragOut, PointerEvent> OnDraggedOut => _onDraggedOut;
     public Listeners<PointerEvent> OnPointerDownPassThrough => _onPointerDown;
@@ -38,7 +37,8 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
 
     protected override void OnDisabled()
     {
-        CancelHoldTimer();
+        foreach (var timer in _holdTimers.Values) timer.Dispose();
+        _holdTimers.Clear();
         // A disabled tile receives no end of the drag, and the tray would stay grabbed.
         foreach (var (drag, _) in _drags.Values) _onEndDrag.Invoke(drag);
         _drags.Clear();
@@ -48,44 +48,35 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
 
     public void OnPointerDown(PointerEvent e)
     {
-        _heldOut.Remove(e.PointerId);
+        _takers.Remove(e.PointerId);
         // Otherwise, a finger that skips would take out a second item.
         Input.AllowSkips(e.PointerId, inTaps: true);
         if (_dragByHolding)
         {
-            // Another finger may already have started the timer on this tile.
-            CancelHoldTimer();
-            _holdPointerEventData = e;
-            _holdTimer = new(this, _holdTime);
-            _holdTimer.Completed += OnHoldTimeElapsed;
-            _holdTimer.Start();
+            CancelHoldTimer(e);
+            var timer = new AutoTimer(this, _holdTime);
+            timer.Completed += _ => OnHoldTimeElapsed(e);
+            _holdTimers[e.PointerId] = timer;
+            timer.Start();
         }
         _onPointerDown.Invoke(e);
     }
 
-    internal void OnHoldTimeElapsed(ITimer timer)
+    private void OnHoldTimeElapsed(PointerEvent press)
     {
-        timer.Completed -= OnHoldTimeElapsed;
-        if (_holdPointerEventData is { } press && !Input.IsLifted(press.PointerId))
-        {
-            // A hand only rests on the tray, so lifting it is no tap either.
-            if (Input.FindTouch(press.PointerId) is { IsWholeHand: true }) press.EligibleForClick = false;
-            else
-            {
-                _heldOut.Add(press.PointerId);
-                _onDraggedOut.Invoke(this, press);
-                _onPointerUp.Invoke(press);
-            }
-        }
-        CancelHoldTimer();
+        CancelHoldTimer(press);
+        if (Input.IsLifted(press.PointerId)) return;
+        // A hand only rests on the tray, so lifting it is no tap either.
+        if (Input.FindTouch(press.PointerId) is { IsWholeHand: true }) press.EligibleForClick = false;
+        else TakeOut(press);
     }
 
     public void OnBeginDrag(PointerEvent e)
     {
-        CancelHoldTimer();
-        if (_heldOut.Contains(e.PointerId)) return;
+        CancelHoldTimer(e);
+        if (_takers.Contains(e.PointerId)) return;
         var start = e.Position - e.Delta;
-        if (IsDraggedOut(e, start)) _onDraggedOut.Invoke(this, e);
+        if (IsDraggedOut(e, start)) TakeOut(e);
         else
         {
             _drags[e.PointerId] = (e, start);
@@ -96,32 +87,34 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     public void OnDrag(PointerEvent e)
     {
         if (!_drags.TryGetValue(e.PointerId, out var drag)) return;
-        if (IsDraggedOut(e, drag.Start))
-        {
-            _onDraggedOut.Invoke(this, e);
-            if (_drags.Remove(e.PointerId)) _onEndDrag.Invoke(e);        // stops the scrolling of the tray
-        }
+        if (IsDraggedOut(e, drag.Start)) TakeOut(e);
         else _onDrag.Invoke(e);
     }
 
     public void OnEndDrag(PointerEvent e)
     {
-        _heldOut.Remove(e.PointerId);
         if (_drags.Remove(e.PointerId)) _onEndDrag.Invoke(e);
     }
 
-    /// <summary>Releases the tile, unless <see cref="OnHoldTimeElapsed"/> has already released it.</summary>
-    /// <remarks>After a drag, the tile is always released, because <see cref="OnEndDrag"/> runs first.</remarks>
     public void OnPointerUp(PointerEvent e)
     {
-        CancelHoldTimer();
-        if (!_heldOut.Remove(e.PointerId)) _onPointerUp.Invoke(e);
+        CancelHoldTimer(e);
+        if (!_takers.Remove(e.PointerId)) _onPointerUp.Invoke(e);
     }
 
-    private void CancelHoldTimer()
+    /// <summary>Takes out the item, and releases the tile: from now on, the finger holds the item.</summary>
+    private void TakeOut(PointerEvent e)
     {
-        _holdTimer?.Dispose();
-        (_holdTimer, _holdPointerEventData) = (null, null);
+        _takers.Add(e.PointerId);
+        e.EligibleForClick = false;                          // lifting the finger is no tap on the tile
+        _onDraggedOut.Invoke(this, e);
+        OnEndDrag(e);                                        // stops the scrolling of the tray
+        _onPointerUp.Invoke(e);
+    }
+
+    private void CancelHoldTimer(PointerEvent e)
+    {
+        if (_holdTimers.Remove(e.PointerId, out var timer)) timer.Dispose();
     }
 
     // ---- Conditions for dragging out ----

@@ -130,7 +130,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 
     // ---- Input ----
 
-    /// <summary>Ignored while another tile is pressed, or a prop from a tray is loading or being dragged.</summary>
+    /// <summary>Ignored while another tile is pressed.</summary>
     public override void SetPressedDown()
     {
         if (_isPressed || Room is { IsDragging: true } or { IsTrayInteractable: false }) return;

@@ -5,27 +5,37 @@ using Kestry.Vellox.Dollhouse.Painting;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// Drags a brush with a pattern. The surface under the brush shows a preview, and keeps the pattern if the brush is
+/// Drags brushes with patterns. The surface under a brush shows a preview, and keeps the pattern if the brush is
 /// released there.
 /// </summary>
 public sealed class EditModeBrushDragHandler : Component
 {
+    /// <summary>A brush on its way from the tray to a surface.</summary>
+    private sealed class Stroke(
+        string patternId, AssetReference reference, CarryingTouch touch, TexturePaintbrush brush)
+    {
+        public readonly string PatternId = patternId;
+        public readonly AssetReference Reference = reference;
+        public readonly Handle<Texture> Pattern = Content.Load<Texture>(reference);
+        public readonly CarryingTouch Touch = touch;
+        public readonly TexturePaintbrush Brush = brush;
+        public PaintableTarget? Target;                      // the surface that shows a preview
+    }
+
     private static readonly int _paintable = Layers.Mask(["Default", "Terrain", "PaintTarget", "PropTouchInteraction"]);
 
     [Authored] private EditModeDragHandler? _finger = null;
+    /// <summary>Copied for each finger that takes out a pattern.</summary>
     [Authored] private TexturePaintbrush? _brush = null;
     [Authored] private AudioClip? _onItemPaintedSFX = null;
 
     private readonly Hit[] _hits = new Hit[32];
-    private string _patternId = "";
-    private AssetReference? _activeTextureAssetReference;
-    private Handle<Texture>? _activePattern;
-    private PaintableTarget? _paintableTarget;
+    private readonly List<Stroke> _strokes = [];
 
     /// <summary>Raised when a surface has been painted, with the item ID of the pattern.</summary>
     public event Action<string, PaintableTarget>? TargetPainted;
 
-    public bool BrushActive => _activePattern is not null;
+    public bool BrushActive => _strokes.Count > 0;
 
     /// <param name="e">The event that dragged the pattern out, or null after a tap.</param>
     /// <param name="target">
@@ -33,55 +43,58 @@ public sealed class EditModeBrushDragHandler : Component
     /// </param>
     public void Carry(string id, AssetReference pattern, PointerEvent? e, Vector2? target = null)
     {
-        (_patternId, _activeTextureAssetReference) = (id, pattern);
-        _activePattern = Content.Load<Texture>(pattern);
-        if (e is null) _finger!.PointAt(target ?? Display.Main.RenderingSize * new Vector2(0.5f, 0.75f));
-        else
-        {
-            _finger!.Follow(e);
-            // A brush that is dropped by mistake paints the wrong thing.
-            if (e.Dragging) Input.Hold(e.PointerId);
-        }
-        _brush!.MoveTo(_finger.LastTouchEvent);
+        var tapped = target ?? Display.Main.RenderingSize * new Vector2(0.5f, 0.75f);
+        var touch = e is null ? CreateTap(tapped) : _finger!.Follow(e);
+        var brush = Objects.Copy(_brush!, _brush!.Transform.Parent);
+        brush.MoveTo(touch.LastEvent);
+        _strokes.Add(new(id, pattern, touch, brush));
         CoreServices.Get<IDollhouseService>()?.PaintingActive = true;
-        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(_brush.CameraTargetTransform);
+        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(brush.CameraTargetTransform);
     }
+
+    private static CarryingTouch CreateTap(Vector2 position) =>
+        new() { LastEvent = new(0, position, default, Clock.Delta, 1, TouchPhase.Ended), HasEnded = true };
 
     protected override void OnDisabled() => Cancel();
 
     /// <summary>Cancels painting when edit mode ends.</summary>
     public void Cancel()
     {
-        if (BrushActive) DeactivateBrush(false);
+        while (BrushActive) End(_strokes[^1], paintingSuccess: false);
     }
 
     protected override void LateUpdate()
     {
-        // Wait until the pattern has loaded. If the player releases the brush before that, the surface is painted as
-        // soon as the pattern has loaded.
-        if (_activePattern is not { IsDone: true } loaded) return;
-        if (loaded.Result is not { } pattern)
-        {
-            Log.Warning($"Pattern \"{_patternId}\" could not be loaded, nothing was painted");
-            DeactivateBrush(false);
-            return;
-        }
-        var touch = _finger!.LastTouchEvent;
-        _brush!.SetTexture(pattern);
-        _brush.MoveTo(touch);
-        Preview(_brush.InDropZone ? null : RaycastPaintableTarget(touch.Position), pattern);
-        if (_finger.IsFollowing) return;
-        bool isPainting = _paintableTarget is not null && touch.Phase != TouchPhase.Canceled;
-        if (isPainting) Paint(_paintableTarget!, pattern);
-        DeactivateBrush(isPainting);
+        for (int i = _strokes.Count - 1; i >= 0; i--) Continue(_strokes[i]);
     }
 
-    private void Preview(PaintableTarget? target, Texture pattern)
+    private void Continue(Stroke stroke)
     {
-        if (target == _paintableTarget) return;
-        if (_paintableTarget != null) _paintableTarget.ClearPreview();
+        // Wait until the pattern has loaded. If the player releases the brush before that, the surface is painted as
+        // soon as the pattern has loaded.
+        if (!stroke.Pattern.IsDone) return;
+        if (stroke.Pattern.Result is not { } pattern)
+        {
+            Log.Warning($"Pattern \"{stroke.PatternId}\" could not be loaded, nothing was painted");
+            End(stroke, paintingSuccess: false);
+            return;
+        }
+        var (touch, brush) = (stroke.Touch.LastEvent, stroke.Brush);
+        brush.SetTexture(pattern);
+        brush.MoveTo(touch);
+        Preview(stroke, brush.InDropZone ? null : RaycastPaintableTarget(touch.Position), pattern);
+        if (!stroke.Touch.HasEnded) return;
+        bool isPainting = stroke.Target is not null && touch.Phase != TouchPhase.Canceled;
+        if (isPainting) Paint(stroke, stroke.Target!, pattern);
+        End(stroke, isPainting);
+    }
+
+    /// <summary>Has to be called in each frame: another brush may have ended its preview on the same surface.</summary>
+    private static void Preview(Stroke stroke, PaintableTarget? target, Texture pattern)
+    {
+        if (target != stroke.Target && stroke.Target != null) stroke.Target.ClearPreview();
         target?.PreviewPattern(pattern);
-        _paintableTarget = target;
+        stroke.Target = target;
     }
 
     /// <summary>Returns the nearest surface under the touch that can be painted.</summary>
@@ -98,20 +111,23 @@ public sealed class EditModeBrushDragHandler : Component
         return nearest;
     }
 
-    private void Paint(PaintableTarget target, Texture pattern)
+    private void Paint(Stroke stroke, PaintableTarget target, Texture pattern)
     {
-        target.SetPattern(pattern, _activeTextureAssetReference);
-        Guard.Raise(TargetPainted, _patternId, target);
+        target.SetPattern(pattern, stroke.Reference);
+        Guard.Raise(TargetPainted, stroke.PatternId, target);
         CoreServices.Get<IAudioService>()?.PlaySFX(_onItemPaintedSFX, isStageSFX: false);
     }
 
-    private void DeactivateBrush(bool paintingSuccess)
+    private void End(Stroke stroke, bool paintingSuccess)
     {
-        if (_paintableTarget != null) _paintableTarget.ClearPreview();
-        _activePattern!.Release();
-        (_activePattern, _paintableTarget) = (null, null);
-        _brush!.SetNone();
-        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(_brush.CameraTargetTransform, false);
-        CoreServices.Get<IDollhouseService>()?.ReleaseBrush(paintingSuccess);
+        _strokes.Remove(stroke);
+        if (stroke.Target != null) stroke.Target.ClearPreview();
+        stroke.Pattern.Release();
+        stroke.Brush.SetNone();
+        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(stroke.Brush.CameraTargetTransform, false);
+        Objects.Destroy(stroke.Brush.Object);
+        if (CoreServices.Get<IDollhouseService>() is not { } room) return;
+        room.ReleaseBrush(paintingSuccess);
+        room.PaintingActive = BrushActive;
     }
 }

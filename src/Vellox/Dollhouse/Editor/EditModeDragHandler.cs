@@ -5,27 +5,29 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
+/// <summary>A touch that drags an item out of a tray.</summary>
+public sealed class CarryingTouch
+{
+    /// <summary>The latest event of the touch. Still available after its end.</summary>
+    public TouchEvent LastEvent { get; internal set; }
+    public bool HasEnded { get; internal set; }
+    /// <summary>True once the touch has been outside the trays.</summary>
+    /// <remarks>Until then, the item is not placed at the position of the touch.</remarks>
+    public bool HasLeftTrays { get; internal set; }
+}
+
 /// <summary>
-/// Tracks the touch that drags an item out of a tray. This object covers the trays, but lets all touches through.
+/// Tracks the touches that drag items out of the trays. This object covers the trays, but lets all touches through.
 /// </summary>
 /// <remarks>
-/// Touches are handled before UI events. So the touch may already have ended when <see cref="Follow"/> is called. Use
-/// <see cref="IsFollowing"/> to check this.
+/// Touches are handled before UI events. So a touch may already have ended when <see cref="Follow"/> is called.
 /// </remarks>
 public sealed class EditModeDragHandler : Component, ITouchable
 {
     private static readonly int _floorMask = Layers.Mask(["Terrain"]);
 
+    private readonly Dictionary<int, CarryingTouch> _carryingTouches = [];
     private TouchableComponent? _touchComponent;
-    private readonly EarlyTouches _earlyTouches = new();
-    private int? _fingerId;
-
-    /// <summary>The latest event of the tracked touch. Still available after its end.</summary>
-    public TouchEvent LastTouchEvent { get; private set; }
-    public bool IsFollowing => _fingerId is not null;
-    /// <summary>True once the tracked touch has been outside the trays.</summary>
-    /// <remarks>Until then, the prop is not placed at the position of the touch.</remarks>
-    public bool HasLeftTrays => !_earlyTouches.Contains(LastTouchEvent.FingerId);
 
     protected override void OnEnabled()
     {
@@ -36,46 +38,48 @@ public sealed class EditModeDragHandler : Component, ITouchable
 
     protected override void OnDisabled()
     {
-        _fingerId = null;
+        foreach (var touch in _carryingTouches.Values) touch.HasEnded = true;
+        _carryingTouches.Clear();
         _touchComponent!.UnregisterTouchComponent();
     }
 
     protected override void OnRectChanged() => KUITouchBlocker.MatchSize(Get<BoxCollider>(), Transform as LayoutRect);
 
     /// <param name="e">The touch event with which the player has dragged an item out of its tray.</param>
-    public void Follow(PointerEvent e)
+    public CarryingTouch Follow(PointerEvent e)
     {
+        // Another player may begin to play while this one stops to think.
+        if (e.Dragging) Input.Hold(e.PointerId);
         int fingerId = Math.Max(0, e.PointerId);
-        _fingerId = _touchComponent!.TouchHandler.ClaimedTouches.ContainsKey(fingerId) ? fingerId : null;
-        LastTouchEvent = new(fingerId, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved);
+        var touch = new CarryingTouch();
+        Update(touch, new(fingerId, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved));
+        if (_touchComponent!.TouchHandler.ClaimedTouches.ContainsKey(fingerId)) _carryingTouches[fingerId] = touch;
+        else touch.HasEnded = true;
+        return touch;
     }
 
-    /// <summary>Acts as if a touch had just ended at this screen position.</summary>
-    public void PointAt(Vector2 position)
+    private void Update(CarryingTouch touch, TouchEvent e)
     {
-        _fingerId = null;
-        LastTouchEvent = new(0, position, default, Clock.Delta, 1, TouchPhase.Ended);
+        touch.LastEvent = e;
+        // Compare with the position that the trays have when they are open. They may be sliding away under the finger.
+        var panel = Object.InParents<KUIPanel>();
+        touch.HasLeftTrays |= panel?.CoversWhenShown(e.Position, (LayoutRect)Transform) != true;
     }
 
     /// <summary>Returns the point of the room's floor at this screen position, or null if there is none.</summary>
     public static Vector3? GetTouchWorldPosition(Vector2 touchPosition) =>
         Camera.Main is { } camera && Physics.Raycast(camera.ScreenRay(touchPosition), out var hit, mask: _floorMask) ? hit.Point : null;
 
-    public bool OnTouchBegan(TouchEvent touch)
-    {
-        _earlyTouches.Follow(touch, this);
-        return true;
-    }
+    public bool OnTouchBegan(TouchEvent touch) => true;
 
     public void OnTouchMoved(TouchEvent touch)
     {
-        _earlyTouches.Follow(touch, this);
-        if (touch.FingerId == _fingerId) LastTouchEvent = touch;
+        if (_carryingTouches.TryGetValue(touch.FingerId, out var carrying)) Update(carrying, touch);
     }
 
     public void OnTouchEnded(TouchEvent touch)
     {
         OnTouchMoved(touch);
-        if (touch.FingerId == _fingerId) _fingerId = null;
+        if (_carryingTouches.Remove(touch.FingerId, out var carrying)) carrying.HasEnded = true;
     }
 }

@@ -6,73 +6,82 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Moves a prop from its tray to the finger when the prop has loaded.</summary>
-/// <remarks>From then on, it is dragged like a prop picked up in the room.</remarks>
+/// <summary>Moves each prop from its tray to the finger that has taken it out, as soon as it has loaded.</summary>
+/// <remarks>From then on, a prop is dragged as if it had been picked up in the room.</remarks>
 public sealed class EditModePropDragHandler : Component
 {
+    /// <summary>A prop on its way from a tray into the room.</summary>
+    /// <param name="touch">Null if the player has only tapped the prop.</param>
+    private sealed class CarriedProp(EditModePropProxy proxy, CarryingTouch? touch, Action returnToTray)
+    {
+        public readonly EditModePropProxy Proxy = proxy;
+        public readonly CarryingTouch? Touch = touch;
+        public readonly Action ReturnToTray = returnToTray;
+        public EditModeProp? Prop;                           // null until the prop has loaded
+        public TouchEvent LastMove;
+        public bool IsOver;
+    }
+
     [Authored] private EditModeDragHandler? _finger = null;
 
-    private EditModePropProxy? _loadingProxy;
-    private EditModeProp? _draggedProp;
-    private TouchEvent _lastMove;
-    private bool _spawnAtCenterCamera;
+    private readonly List<CarriedProp> _carriedProps = [];
 
-    /// <summary>Raised when the prop has loaded and is in position. The player may still be dragging it.</summary>
+    /// <summary>Raised when a prop has loaded and is in position. The player may still be dragging it.</summary>
     public event Action<EditModeProp>? OnPropLoaded;
-    /// <summary>Raised when the prop could not be loaded, or when edit mode ended before the prop had loaded.</summary>
-    public event Action<EditModePropProxy>? PropFailed;
-
-    public bool IsBusy => _loadingProxy is not null || _draggedProp is not null;
-
-    private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
 
     /// <param name="e">
     /// The event that dragged the prop out of its tray. If this is null, the player has only tapped the prop, and it is
     /// placed in the centre.
     /// </param>
-    public void Carry(EditModePropProxy proxy, PointerEvent? e)
-    {
-        (_loadingProxy, _spawnAtCenterCamera) = (proxy, e is null);
-        if (e is not null) _finger!.Follow(e);
-        Room!.IsTrayInteractable = false;
-    }
+    /// <param name="returnToTray">Called if the prop can't be loaded, or if edit mode ends before that.</param>
+    public void Carry(EditModePropProxy proxy, PointerEvent? e, Action returnToTray) =>
+        _carriedProps.Add(new(proxy, e is null ? null : _finger!.Follow(e), returnToTray));
 
-    /// <summary>
-    /// Stops waiting for a prop that is still loading, because edit mode has ended or loading has failed.
-    /// </summary>
+    /// <summary>Returns whether the prop is still loading, or is being dragged.</summary>
+    public bool IsCarrying(EditModePropProxy proxy) => _carriedProps.Exists(carried => carried.Proxy == proxy);
+
+    /// <summary>Returns the props that are still loading to their trays, because edit mode has ended.</summary>
     public void Cancel()
     {
-        if (_loadingProxy is not { } failed) return;
-        _loadingProxy = null;
-        Room?.IsTrayInteractable = true;
-        Guard.Raise(PropFailed, failed);
+        foreach (var carried in _carriedProps)
+            if (carried.Prop is null) ReturnToTray(carried);
+    }
+
+    private static void ReturnToTray(CarriedProp carried)
+    {
+        if (carried.IsOver) return;
+        carried.IsOver = true;
+        carried.ReturnToTray();
     }
 
     protected override void LateUpdate()
     {
-        if (_loadingProxy is { } proxy)
-        {
-            if (proxy == null || proxy.HasFailed) Cancel();
-            else if (proxy.Prop is { } prop && prop.IsActiveAndEnabled) Begin(proxy, prop);
-        }
-        else if (_draggedProp is not null) Follow(_draggedProp);
+        for (int i = 0; i < _carriedProps.Count; i++) Continue(_carriedProps[i]);
+        _carriedProps.RemoveAll(static carried => carried.IsOver);
     }
 
-    private void Begin(EditModePropProxy proxy, EditModeProp prop)
+    private void Continue(CarriedProp carried)
     {
-        _loadingProxy = null;
-        var camera = Camera.Main!;
-        var touch = _spawnAtCenterCamera ? new(0, camera.PixelRect.Center, default, 0, 1, TouchPhase.Moved) : _finger!.LastTouchEvent;
+        if (carried.IsOver) return;
+        if (carried.Prop is not null) Follow(carried, carried.Prop);
+        else if (carried.Proxy == null || carried.Proxy.HasFailed) ReturnToTray(carried);
+        else if (carried.Proxy.Prop is { IsActiveAndEnabled: true } loaded) Begin(carried, loaded);
+    }
+
+    private void Begin(CarriedProp carried, EditModeProp prop)
+    {
+        var (proxy, camera) = (carried.Proxy, Camera.Main!);
+        var touch = carried.Touch?.LastEvent ?? new(0, camera.PixelRect.Center, default, 0, 1, TouchPhase.Moved);
         (prop.Transform.LocalPosition, prop.Transform.LocalRotation) = (Vector3.Zero, Quaternion.Identity);
         proxy.Transform.Position = FindFloor(camera, touch.Position);
         // Simulate a touch that begins at the foot of the prop and then moves to the current position of the finger.
         // This puts the foot under the finger.
         prop.SimulateOnTouchBegan(touch with { Position = camera.WorldToScreen(proxy.Transform.Position).XY(), Phase = TouchPhase.Began });
         prop.SimulateOnTouchMoved(touch);
-        (_draggedProp, _lastMove) = (prop, touch);
+        (carried.Prop, carried.LastMove) = (prop, touch);
         if (prop.Get<ICharacter>() is { } character) SetPlayerCharacter(character);
         Guard.Raise(OnPropLoaded, prop);
-        if (_spawnAtCenterCamera || !_finger!.IsFollowing) Release(prop, touch);
+        if (carried.Touch is not { HasEnded: false }) Release(carried, prop, touch);
     }
 
     /// <summary>The player has taken a character out of its tray.</summary>
@@ -94,26 +103,26 @@ public sealed class EditModePropDragHandler : Component
         return Navigation.Nearest(below, float.MaxValue, Navigation.AllAreas, out var ground) ? ground.Point : below;
     }
 
-    private void Follow(EditModeProp prop)
+    private static void Follow(CarriedProp carried, EditModeProp prop)
     {
-        var touch = _finger!.LastTouchEvent;
+        var touch = carried.Touch!.LastEvent;
         // Put down or removed in the meantime.
-        if (prop == null || prop.TouchId is null) End();
-        else if (!_finger.IsFollowing) Release(prop, touch);
-        else if (touch != _lastMove) prop.SimulateOnTouchMoved(_lastMove = touch);
+        if (prop == null || prop.TouchId != touch.FingerId) carried.IsOver = true;
+        else if (carried.Touch.HasEnded) Release(carried, prop, touch);
+        else if (touch != carried.LastMove) prop.SimulateOnTouchMoved(carried.LastMove = touch);
     }
 
-    private void Release(EditModeProp prop, TouchEvent touch)
+    private static void Release(CarriedProp carried, EditModeProp prop, TouchEvent touch)
     {
-        End();
-        if (!_spawnAtCenterCamera && !_finger!.HasLeftTrays && touch.Phase == TouchPhase.Canceled)
+        carried.IsOver = true;
+        if (carried.Touch is { HasLeftTrays: false } && touch.Phase == TouchPhase.Canceled)
         {
             prop.ReturnToInventory();                        // a hand has only rested on the tray
             prop.SimulateOnTouchEnded(touch);
-            Room!.OnDragEnded(false);
+            CoreServices.Get<IDollhouseService>()!.OnDragEnded(false);
             return;
         }
-        if (_spawnAtCenterCamera || !_finger!.HasLeftTrays)
+        if (carried.Touch is not { HasLeftTrays: true })
         {
             // The prop was tapped in its tray, or released before the finger had left the trays.
             // The trays are now shown again and could cover the prop, so place it in the centre of the screen.
@@ -122,11 +131,5 @@ public sealed class EditModePropDragHandler : Component
             prop.SimulateOnTouchMoved(touch);
         }
         prop.SimulateOnTouchEnded(touch with { Phase = TouchPhase.Ended });
-    }
-
-    private void End()
-    {
-        _draggedProp = null;
-        Room?.IsTrayInteractable = true;
     }
 }

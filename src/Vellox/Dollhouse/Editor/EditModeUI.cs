@@ -17,8 +17,8 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// The UI for furnishing a room: a bar with trays, a brush for patterns, and a chest that returns props to their trays.
 /// </summary>
 /// <remarks>
-/// While a prop or the brush is being dragged, the bar with the trays is hidden. The chest is visible instead, except
-/// during the tutorial.
+/// While something is being carried, the bar with the trays is hidden. The chest is visible instead, except during the
+/// tutorial.
 /// </remarks>
 public sealed class EditModeUI : Component
 {
@@ -37,13 +37,6 @@ public sealed class EditModeUI : Component
 
     private readonly EditStatistics _period = new();
     private IDollhouseService? _dollhouseService;
-    /// <summary>
-    /// The item that the player is taking out of a tray, and the collection from which it was removed.
-    /// </summary>
-    /// <remarks>
-    /// Item is null if the player takes out a character, because characters are never removed from their collection.
-    /// </remarks>
-    private (ItemCollection Tray, IItem? Item)? _pendingItem;
     private KUICarouselItem? _lastPaint;                     // the tile of the paint that is still on the brush
     private bool _editBarOpen;
     private Tween? _shake;
@@ -53,6 +46,9 @@ public sealed class EditModeUI : Component
     /// <summary>True if the tutorial is at this step, or has been completed.</summary>
     private static bool Allows(FtuxStep step) => IsFtuxComplete || Tutorial?.ActiveFtuxStep == step;
 
+    /// <summary>True while any hand is carrying a prop or a brush.</summary>
+    private bool IsCarrying =>
+        _editBarOpen && (_dollhouseService!.HeldProps > 0 || _editModeBrushDragHandler!.BrushActive);
     private EditBarTabButton ActiveTab => _animator!.ActiveTab;
     private static ItemCollection? CollectionOf(EditBarTabButton tab) =>
         CoreServices.Get<IInventoryService>()?.GetCollection(tab.TabInventoryId);
@@ -66,8 +62,8 @@ public sealed class EditModeUI : Component
         foreach (var tab in _animator.TabBarButtons)
         {
             tab.ButtonPressed += OnTabButtonPressed;
-            tab.Carousel.OnItemDraggedOut += (item, e) => TakeOut(item, e);
-            tab.Carousel.OnItemTapped += item => TakeOut(item, null);
+            tab.Carousel.OnItemDraggedOut += (tile, e) => TakeOut(tab, tile, e);
+            tab.Carousel.OnItemTapped += tile => TakeOut(tab, tile, null);
         }
         _editButton!.Released += _ =>
         {
@@ -77,7 +73,6 @@ public sealed class EditModeUI : Component
         _closeButton!.Released += _ => OnCloseButtonPressed();
         foreach (var button in _exitButtons) button.Released += _ => Close();
         _editModePropDragHandler!.OnPropLoaded += OnPropLoaded;
-        _editModePropDragHandler.PropFailed += ReturnToTray;
         _editModeBrushDragHandler!.TargetPainted += OnTargetPainted;
         _propDropZone!.PropDropped += prop => _period.Remove(prop.Id);
     }
@@ -195,14 +190,16 @@ public sealed class EditModeUI : Component
         if (CharacterUtilities.ActiveNavigator is { IsOnAnchor: false } navigator) navigator.SetEnabled(isActive);
     }
 
-    /// <summary>False at the beginning of the tutorial, until its first step has been completed.</summary>
-    private static bool IsRoomStored => CoreServices.Get<IDollhousePropService>() is { CanSaveData: true };
-
     private void SaveCollections()
     {
-        if (!IsRoomStored) return;
         foreach (var tab in _animator!.TabBarButtons)
-            if (CollectionOf(tab) is { } collection) ItemCollection.Save(collection);
+            if (CollectionOf(tab) is { } collection) SaveCollection(collection);
+    }
+
+    /// <summary>Does nothing at the beginning of the tutorial, until its first step has been completed.</summary>
+    private static void SaveCollection(ItemCollection collection)
+    {
+        if (CoreServices.Get<IDollhousePropService>() is { CanSaveData: true }) ItemCollection.Save(collection);
     }
 
     private void OnTabButtonPressed(EditBarTabButton pressed)
@@ -235,8 +232,12 @@ public sealed class EditModeUI : Component
     /// <summary>Slides in the panels that are needed in the current state, and slides out all others.</summary>
     private void UpdatePanels()
     {
-        bool isCarrying = _editBarOpen && (_dollhouseService!.HeldProps > 0 || _dollhouseService.PaintingActive);
-        _animator!.PerformSlide(editBarIn: _editBarOpen && !isCarrying, editButtonIn: !_editBarOpen, cancelIn: isCarrying && IsFtuxComplete, isInstant: false);
+        bool isCarrying = IsCarrying;
+        _animator!.PerformSlide(
+            editBarIn: _editBarOpen && !isCarrying,
+            editButtonIn: !_editBarOpen,
+            cancelIn: isCarrying && IsFtuxComplete,
+            isInstant: false);
         _animator.ToggleWorldMapButtonVisibility(!isCarrying && IsFtuxComplete);
         // Hidden during the tutorial, because the button has no effect then.
         _closeButton!.Object.SetActive(IsFtuxComplete);
@@ -255,36 +256,56 @@ public sealed class EditModeUI : Component
     /// <summary>Paints the wall or the floor that the player has tapped, with the paint that was used last.</summary>
     private void Paint(Vector2 tapped)
     {
-        if (ActiveTab.TabInventoryId == TextureTabInventoryId && _lastPaint != null) TakeOut(_lastPaint, null, tapped);
+        if (ActiveTab.TabInventoryId == TextureTabInventoryId && _lastPaint != null)
+            TakeOut(ActiveTab, _lastPaint, null, tapped);
     }
 
     /// <param name="e">The event that dragged the item out, or null after a tap.</param>
     /// <param name="target">The point of the screen to paint, if the player has tapped the room.</param>
-    private void TakeOut(KUICarouselItem tile, PointerEvent? e, Vector2? target = null)
+    private void TakeOut(EditBarTabButton tab, KUICarouselItem tile, PointerEvent? e, Vector2? target = null)
     {
-        if (!_editBarOpen || !_dollhouseService!.IsTrayInteractable || _editModeBrushDragHandler!.BrushActive) return;
+        if (!_editBarOpen) return;
         var reference = new AssetReference(tile.ItemGuid);
         if (!reference.KeyIsValid) Log.Warning($"Item \"{tile.Id}\" has no valid asset reference and can't be placed");
-        else if (ActiveTab.TabInventoryId != TextureTabInventoryId) TakeOutProp(tile.Id, reference, e);
+        else if (tab.TabInventoryId != TextureTabInventoryId) TakeOutProp(tab, tile, reference, e);
         else
         {
             _lastPaint = tile;
-            _editModeBrushDragHandler.Carry(tile.Id, reference, e, target);
+            _editModeBrushDragHandler!.Carry(tile.Id, reference, e, target);
             OnDragStarted();
         }
     }
 
-    private void TakeOutProp(string id, AssetReference reference, PointerEvent? e)
+    private void TakeOutProp(EditBarTabButton tab, KUICarouselItem tile, AssetReference reference, PointerEvent? e)
     {
-        bool isCharacter = ActiveTab.TabInventoryId == CharacterTabInventoryId;
-        if (CoreServices.Get<IDollhousePropService>() is not { } room || CollectionOf(ActiveTab) is not { } collection || collection.Get(id) is not { } item) return;
-        if (!isCharacter && !collection.Remove(item)) return;
-        _pendingItem = (collection, isCharacter ? null : item);
+        if (CoreServices.Get<IDollhousePropService>() is not { } room || CollectionOf(tab) is not { } tray) return;
+        if (tray.Get(tile.Id) is not { } item) return;
+        // Characters stay in their tray while they are in the room.
+        bool isCharacter = tab.TabInventoryId == CharacterTabInventoryId;
+        if (isCharacter && IsHeld(room.GetProxy(reference, bypassActive: true)))
+        {
+            Refuse(tile.Transform);                          // another finger can't take over the character
+            return;
+        }
+        if (!isCharacter && !tray.Remove(item)) return;
         if (e is not null && !VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop();
-        var proxy = room.Bring(id, reference, isUnique: isCharacter);
-        _editModePropDragHandler!.Carry(proxy, e);
-        ActiveTab.Carousel.RefreshContent();
+        var proxy = room.Bring(tile.Id, reference, isUnique: isCharacter);
+        // Save the room before the tray. If the app is killed in between, the player has the item twice instead of
+        // losing it. When the item returns to its tray, the order is reversed.
+        room.SaveList();
+        SaveCollection(tray);
+        _editModePropDragHandler!.Carry(proxy, e, returnToTray: () =>
+        {
+            if (!isCharacter) tray.Add(item);
+            SaveCollection(tray);
+            if (proxy != null) room.RemoveProxy(proxy);
+            RefreshTrays();
+        });
+        tab.Carousel.RefreshContent();
     }
+
+    private bool IsHeld(EditModePropProxy? proxy) =>
+        proxy != null && (proxy.Prop is { IsHeld: true } || _editModePropDragHandler!.IsCarrying(proxy));
 
     private void OnPropLoaded(EditModeProp prop)
     {
@@ -298,30 +319,17 @@ public sealed class EditModeUI : Component
         UpdatePanels();
     }
 
-    private void ReturnToTray(EditModePropProxy failed)
+    private void OnItemReleased(bool success)
     {
-        if (_pendingItem is not var (tray, item)) return;
-        _pendingItem = null;
-        if (item is not null) tray.Add(item);
-        if (failed != null) CoreServices.Get<IDollhousePropService>()?.RemoveProxy(failed);
+        RefreshTrays();
+        UpdatePanels();
+    }
+
+    /// <summary>Only refreshes the open tray. The others are refreshed when they are opened.</summary>
+    private void RefreshTrays()
+    {
         if (!_editBarOpen) return;
         ActiveTab.Carousel.RefreshContent();
         _animator!.SetupCurrentBar();
-    }
-
-    /// <summary>
-    /// Saves the room before the tray: if the app is killed in between, the player has the item twice instead of losing
-    /// it.
-    /// </summary>
-    private void OnItemReleased(bool success)
-    {
-        if (_pendingItem is var (tray, _) && !_editModePropDragHandler!.IsBusy)
-        {
-            _pendingItem = null;
-            CoreServices.Get<IDollhousePropService>()?.SaveList();
-            if (IsRoomStored) ItemCollection.Save(tray);
-        }
-        if (_editBarOpen) ActiveTab.Carousel.RefreshContent();
-        UpdatePanels();
     }
 }

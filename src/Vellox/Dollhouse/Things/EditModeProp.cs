@@ -199,7 +199,11 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         if (!IsHeld)
         {
             Transform.LocalPosition = Vector3.Zero;          // undo the movement by the DraggableComponent
-            if (Vector2.Distance(touch.Position, _press.Position) >= TapLimits.Drift * Display.Main.RenderingSize.Y) BeginDrag();
+            float distance = Vector2.Distance(touch.Position, _press.Position);
+            if (distance < TapLimits.Drift * Display.Main.RenderingSize.Y) return;
+            // Another player may begin to play while this one stops to think.
+            Input.Hold(touch.FingerId);
+            BeginDrag();
             return;
         }
         base.OnTouchMoved(touch);

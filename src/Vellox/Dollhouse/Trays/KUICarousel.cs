@@ -124,7 +124,6 @@ public sealed class KUICarousel : Component, ICarousel
     public void OnDraggedOut(KUIDragOut dragOut, PointerEvent e)
     {
         if (ItemManager.GetDraggedItem(dragOut) is not { } item) return;
-        item.EndPress();                                     // otherwise, lifting the finger would count as a tap
         ItemManager.Select(item);
         Guard.Raise(OnItemDraggedOut, item, e);
     }

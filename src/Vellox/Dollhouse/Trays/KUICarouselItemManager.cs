@@ -17,9 +17,6 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     /// <summary>
     /// Seconds after a tap during which the tray keeps the empty tile (a gap) of an item that has run out.
     /// </summary>
-    /// <remarks>
-    /// Removing the empty tile moves the other tiles, and the player may be about to tap one of them.
-    /// </remarks>
     private const double GapDuration = 1;
 
     private readonly List<KUICarouselItem> _carouselItems = [];
@@ -33,12 +30,13 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 
     public IReadOnlyList<KUICarouselItem> Items => _carouselItems;
     public int NumItems => _carouselItems.Count(static tile => !tile.IsGap);
-    /// <summary>
-    /// True if there are gaps that can be closed: nothing touches the screen, and the last tap was at least a second
-    /// ago.
-    /// </summary>
-    internal bool ShouldCloseGaps =>
-        Clock.UnscaledTime >= _gapEndTime && !Input.IsTouched && _carouselItems.Exists(static tile => tile.IsGap);
+    /// <summary>True if there are gaps, and none of them has to be kept.</summary>
+    internal bool ShouldCloseGaps => !KeepsGaps && _carouselItems.Exists(static tile => tile.IsGap);
+    /// <summary>True while something touches the screen, and for a moment after a tap.</summary>
+    /// <remarks>
+    /// Removing the empty tile moves the other tiles, and a player may be about to touch one of them.
+    /// </remarks>
+    private bool KeepsGaps => Input.IsTouched || Clock.UnscaledTime < _gapEndTime;
     public bool IsDynamicLoading => carousel.Settings is { DynamicLoading: true };
 
     private LayoutRect Content => carousel.CarouselRect.Content!;
@@ -70,7 +68,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         foreach (var item in (IEnumerable<IItem>?)unearned ?? [])
             _carouselItems.Add(oldTiles.TryGetValue(item.ID!, out var tile) && tile.IsUnearned && oldTiles.Remove(item.ID!) ? tile : Make(item));
         foreach (var oldTile in oldTiles.Values)
-            if (!oldTile.IsUnearned && Clock.UnscaledTime < _gapEndTime) _carouselItems.Add(oldTile.LeaveGap());
+            if (!oldTile.IsUnearned && KeepsGaps) _carouselItems.Add(oldTile.LeaveGap());
             else Remove(oldTile);
         SortItems();
         ShowOneGift();
@@ -98,10 +96,11 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         return all;
     }
 
-    /// <summary>
-    /// Keeps empty tiles for a moment. If they were removed immediately, the other tiles would move between two quick
-    /// taps, and the second tap would hit the wrong tile.
-    /// </summary>
+    /// <summary>Keeps empty tiles for a moment.</summary>
+    /// <remarks>
+    /// If they were removed immediately, the other tiles would move between two quick taps, and the second tap would
+    /// hit the wrong tile.
+    /// </remarks>
     internal void FreezePositions() => _gapEndTime = Clock.UnscaledTime + GapDuration;
 
     /// <summary>Disables the tile before destroying it. Disabling it ends a press that is still in progress.</summary>
@@ -234,8 +233,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     }
 
     /// <summary>
-    /// Returns the tile that <paramref name="dragOut"/> belongs to, or null if that tile is not pressed.
+    /// Returns the tile that <paramref name="dragOut"/> belongs to, or null if it is no longer in the tray.
     /// </summary>
     public KUICarouselItem? GetDraggedItem(KUIDragOut dragOut) =>
-        _carouselItems.Find(tile => tile.IsTouched && tile.KUIDragOut == dragOut);
+        _carouselItems.Find(tile => tile.KUIDragOut == dragOut);
 }
