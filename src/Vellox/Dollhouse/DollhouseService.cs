@@ -48,7 +48,9 @@ public interface IDollhouseService
     /// <summary>False until the room has loaded.</summary>
     bool IsTrayInteractable { get; set; }
     /// <summary>The panel with the trays.</summary>
-    /// <remarks>It is shown in edit mode, and hidden while a prop or a brush is being dragged.</remarks>
+    /// <remarks>
+    /// It is shown in edit mode, and hidden while a prop or a brush is being dragged and no other hand uses the trays.
+    /// </remarks>
     KUIPanel? Trays { get; set; }
     /// <summary>The panel with the button that opens the trays. It is shown outside edit mode.</summary>
     KUIPanel? EditButton { get; set; }

@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class TwoPlayersTests : IDisposable
 {
     private const string Sofa = "Furniture_Sofa_01", Table = "Furniture_CoffeeTable_01";
-    private const string Stool = "Furniture_Stool_01", Lamp = "Furniture_FloorLamp_02";
+    private const string Stool = "Furniture_Stool_01", Lamp = "Furniture_FloorLamp_02", Tansy = "Character_Tansy";
     private const float Speed = 1500;                        // of the fingers, in pixels per second
 
     // Positions on the screen
@@ -88,10 +88,20 @@ public sealed class TwoPlayersTests : IDisposable
 
     // ---- Carrying ----
 
-    [Theory, InlineData(1), InlineData(2)]
-    public void Each_finger_carries_its_own_item_out_of_the_tray(int firstToPutDown)
+    /// <param name="delay">Seconds after which the second child reaches for the trays.</param>
+    [Theory]
+    [InlineData(0, 1), InlineData(0, 2)]
+    [InlineData(0.2f, 1), InlineData(0.2f, 2)]
+    [InlineData(2, 1), InlineData(2, 2)]
+    public void Each_finger_carries_its_own_item_out_of_the_tray(float delay, int firstToPutDown)
     {
         Touch(1, TileOf(Sofa), left);
+        Run(delay);
+        if (!AreTraysShown)
+        {
+            Touch(2, onTrays, liftThere: true);              // brings them back
+            Run(0.6f);
+        }
         Touch(2, TileOf(Table), right);
         Run(1);
         Assert.Equal((1, 2), (Find(Sofa).TouchId, Find(Table).TouchId));
@@ -115,6 +125,32 @@ public sealed class TwoPlayersTests : IDisposable
         Move(2, right);
         Run(1);
         Assert.Equal([1, 2], Props.Where(static prop => prop.Id == Stool).Select(static prop => prop.TouchId).Order());
+    }
+
+    [Fact]
+    public void Trays_stay_open_while_one_finger_scrolls_them_and_another_carries_an_item()
+    {
+        Touch(1, TileOf(Sofa), left);
+        Touch(2, onTrays, onTrays + new Vector2(500, 0));
+        Run(0.6f);
+        Assert.Equal((1, true), (Room.HeldProps, AreTraysShown));
+        Lift(2);
+        Run(20);
+        Assert.True(AreTraysShown);                          // the child may come back
+        Run(12);
+        Assert.Equal((1, false), (Room.HeldProps, AreTraysShown));
+    }
+
+    /// <summary>The other hand may hold the tablet, or just lie there.</summary>
+    [Fact]
+    public void Hand_that_rests_on_the_trays_does_not_keep_them_open()
+    {
+        var hand = new RestingHand(_play, new(760, 40), fingers: 3).PutDown();
+        hand.StepFor(1);
+        Touch(1, TileOf(Sofa), left);
+        Run(0.6f);
+        hand.StepFor(1);
+        Assert.Equal((1, false), (Room.HeldProps, AreTraysShown));
     }
 
     [Fact]
@@ -144,6 +180,20 @@ public sealed class TwoPlayersTests : IDisposable
         Lift(2);
         Run(1.5f);
         Assert.Equal((1, 1, 1), (Find(Sofa).TouchId, CountInTray(Table), Room.HeldProps));
+    }
+
+    /// <summary>A friend exists only once, but its tile stays in the tray.</summary>
+    [Fact]
+    public void Friend_that_is_held_cannot_be_taken_out_of_the_tray_by_another_finger()
+    {
+        _play.Tap("Friends");
+        _play.StepFor(3);
+        Touch(1, TileOf(Tansy), left);
+        Touch(2, onTrays, onTrays + new Vector2(100, 0), liftThere: true);
+        Run(0.8f);
+        Touch(2, TileOf(Tansy), right);
+        Run(0.8f);
+        Assert.Equal((1, 1), (Find(Tansy).TouchId, Room.HeldProps));
     }
 
     [Fact]

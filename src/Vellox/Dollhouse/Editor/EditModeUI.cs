@@ -17,8 +17,8 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// The UI for furnishing a room: a bar with trays, a brush for patterns, and a chest that returns props to their trays.
 /// </summary>
 /// <remarks>
-/// While something is being carried, the bar with the trays is hidden. The chest is visible instead, except during the
-/// tutorial.
+/// While something is being carried, the bar with the trays is hidden, unless another hand uses it. The chest is then
+/// visible, except during the tutorial.
 /// </remarks>
 public sealed class EditModeUI : Component
 {
@@ -39,6 +39,7 @@ public sealed class EditModeUI : Component
     private IDollhouseService? _dollhouseService;
     private KUICarouselItem? _lastPaint;                     // the tile of the paint that is still on the brush
     private bool _editBarOpen;
+    private TrayUse? _trayUse;
     private Tween? _shake;
 
     private static IFtuxDollhouseService? Tutorial => CoreServices.Get<IFtuxDollhouseService>();
@@ -59,6 +60,8 @@ public sealed class EditModeUI : Component
     {
         DollhouseTags.DollhouseUIManager.Add(this);
         _animator!.Initialize();
+        _trayUse = new(_animator.EditBar, () => IsCarrying);
+        _trayUse.Start();
         foreach (var tab in _animator.TabBarButtons)
         {
             tab.ButtonPressed += OnTabButtonPressed;
@@ -97,6 +100,11 @@ public sealed class EditModeUI : Component
         else BeginClosed();
     }
 
+    protected override void Update()
+    {
+        if (IsCarrying && _animator!.EditBar.IsShown != _trayUse!.KeepsTraysOpen) UpdatePanels();
+    }
+
     protected override void OnPaused(bool paused)
     {
         if (paused && _editBarOpen) SaveCollections();
@@ -107,6 +115,7 @@ public sealed class EditModeUI : Component
     protected override void OnDestroyed()
     {
         DollhouseTags.DollhouseUIManager.Remove(this);
+        _trayUse?.Stop();
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= OnCloseButtonPressed;
         if (Tutorial is { } tutorial) tutorial.FtuxComplete -= OnFtuxComplete;
         if (_editBarOpen) SaveCollections();                 // the room itself has already been saved by the stage
@@ -232,9 +241,9 @@ public sealed class EditModeUI : Component
     /// <summary>Slides in the panels that are needed in the current state, and slides out all others.</summary>
     private void UpdatePanels()
     {
-        bool isCarrying = IsCarrying;
+        bool isCarrying = IsCarrying, needsTrays = !isCarrying || _trayUse!.KeepsTraysOpen;
         _animator!.PerformSlide(
-            editBarIn: _editBarOpen && !isCarrying,
+            editBarIn: _editBarOpen && needsTrays,
             editButtonIn: !_editBarOpen,
             cancelIn: isCarrying && IsFtuxComplete,
             isInstant: false);
@@ -265,6 +274,7 @@ public sealed class EditModeUI : Component
     private void TakeOut(EditBarTabButton tab, KUICarouselItem tile, PointerEvent? e, Vector2? target = null)
     {
         if (!_editBarOpen) return;
+        if (e is not null) _trayUse!.OnTakenOut(e);
         var reference = new AssetReference(tile.ItemGuid);
         if (!reference.KeyIsValid) Log.Warning($"Item \"{tile.Id}\" has no valid asset reference and can't be placed");
         else if (tab.TabInventoryId != TextureTabInventoryId) TakeOutProp(tab, tile, reference, e);
@@ -315,6 +325,7 @@ public sealed class EditModeUI : Component
 
     private void OnDragStarted()
     {
+        _trayUse!.OnCarryingStarted();
         Tutorial?.OnDragStarted();
         UpdatePanels();
     }

@@ -1,0 +1,78 @@
+using Kestry.TouchInput;
+using Kestry.Vellox.UI.Carousel;
+
+namespace Kestry.Vellox.Dollhouse.UI;
+
+/// <summary>Decides whether the trays stay open for other hands while one hand is carrying something.</summary>
+/// <remarks>
+/// At first, they stay open for a moment, because another player may already be reaching for them. From then on, they
+/// are open if another hand has recently tapped them or moved over them. Where hidden trays would be, this brings them
+/// back. A hand that only rests there doesn't count.
+/// </remarks>
+/// <param name="isCarrying">Returns whether anything is being carried. If not, the trays are open anyway.</param>
+internal sealed class TrayUse(KUIPanel trays, Func<bool> isCarrying)
+{
+    // Seconds
+    private const double ReactionTime = 0.7;                 // until players have seen that the trays are not needed
+    private const double MemoryTime = 30;                    // after the latest use by another hand
+    private const double MaxTapTime = 0.7;                   // a finger that has not moved for longer is resting
+
+    /// <summary>Where and when each finger was put on the trays, or has last moved there.</summary>
+    /// <remarks>The key is the ID of the finger. Fingers that have taken out an item are missing.</remarks>
+    private readonly Dictionary<int, (Vector2 Position, double Time)> _fingers = [];
+    private double _end;
+
+    public bool KeepsTraysOpen => Clock.UnscaledTime < _end;
+
+    public void Start()
+    {
+        TouchManager.Instance.OnTouchBegan += OnTouchBegan;
+        TouchManager.Instance.OnTouchMoved += OnTouchMoved;
+        TouchManager.Instance.OnTouchEnded += OnTouchEnded;
+    }
+
+    public void Stop()
+    {
+        if (TouchManager.IsInstanceNull) return;
+        TouchManager.Instance.OnTouchBegan -= OnTouchBegan;
+        TouchManager.Instance.OnTouchMoved -= OnTouchMoved;
+        TouchManager.Instance.OnTouchEnded -= OnTouchEnded;
+    }
+
+    /// <summary>Has to be called when a hand begins to carry something.</summary>
+    public void OnCarryingStarted() => _end = Math.Max(_end, Clock.UnscaledTime + ReactionTime);
+
+    /// <summary>Has to be called when a finger has taken an item out of a tray.</summary>
+    public void OnTakenOut(PointerEvent e)
+    {
+        _fingers.Remove(Math.Max(0, e.PointerId));
+        RememberUse();
+    }
+
+    private void OnTouchBegan(TouchEvent touch)
+    {
+        if (trays.CoversWhenShown(touch.Position)) _fingers[touch.FingerId] = (touch.Position, Clock.UnscaledTime);
+        else _fingers.Remove(touch.FingerId);
+    }
+
+    private void OnTouchMoved(TouchEvent touch)
+    {
+        if (!_fingers.TryGetValue(touch.FingerId, out var finger)) return;
+        // A resting finger trembles.
+        float distance = Vector2.Distance(touch.Position, finger.Position);
+        if (distance < TapLimits.Drift * Display.Main.RenderingSize.Y) return;
+        _fingers[touch.FingerId] = (touch.Position, Clock.UnscaledTime);
+        RememberUse();
+    }
+
+    private void OnTouchEnded(TouchEvent touch)
+    {
+        if (!_fingers.Remove(touch.FingerId, out var finger)) return;
+        if (Clock.UnscaledTime < finger.Time + MaxTapTime) RememberUse();
+    }
+
+    private void RememberUse()
+    {
+        if (isCarrying()) _end = Clock.UnscaledTime + MemoryTime;
+    }
+}
