@@ -166,7 +166,7 @@ internal sealed unsafe class Shadows
     private void Mark(Renderer renderer, int size)
     {
         var bounds = renderer.WorldBounds;
-        var half = bounds.Size / 2 * (renderer is SkinnedRenderer ? VisibleSet.SkinBoundsScale : 1);
+        var half = bounds.Size / 2 * (renderer is SkinnedRenderer ? SkinnedRenderer.BoundsScale : 1);
         var center = (Vector3.Transform(bounds.Center, SunViewProjection) + Vector3.One) * (size / 2f);
         var sun = SunViewProjection;
         float width = ExtentAlong(new(sun.M11, sun.M21, sun.M31));

@@ -27,9 +27,6 @@ internal enum RenderPass { Visible, Overlays, StaticShadows, DynamicShadows }
 /// <remarks>Identical ones are combined into batches, which are sorted in drawing order.</remarks>
 internal sealed class VisibleSet
 {
-    /// <summary>Factor by which an animated mesh can be larger than in its bind pose.</summary>
-    public const float SkinBoundsScale = 1.5f;
-
     private static int lastNumber;
 
     private readonly InstanceBuffer buffer = new();
@@ -98,7 +95,7 @@ internal sealed class VisibleSet
             var visibility = OccluderVisibility.Full;
             if (pass != RenderPass.Overlays)
             {
-                if (renderer is SkinnedRenderer) bounds.Size *= SkinBoundsScale;
+                if (renderer is SkinnedRenderer) bounds.Size *= SkinnedRenderer.BoundsScale;
                 if (!frustum.Sees(bounds)) continue;
                 if (cameraViewProjection is not null && !cameraFrustum.Sees(WithShadow(bounds, direction))) continue;
                 distance = isOrthographic

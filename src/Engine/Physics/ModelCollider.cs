@@ -13,14 +13,19 @@ public sealed class ModelCollider : Collider
 
     private static readonly List<ModelCollider> all = [];
 
-    private MeshRenderer[]? parts;
+    private Renderer[]? parts;
 
     static ModelCollider() => Statics.Resetting += all.Clear;
     public ModelCollider() => IsTrigger = true;
 
+    /// <summary>The object that contains the meshes. If null, it is the object of this collider.</summary>
+    [Authored] public Transform? Model { get; set; }
+
     internal override bool CanBeHit => true;
 
-    private MeshRenderer[] Parts => parts ??= Object.AllInChildren<MeshRenderer>(inactive: true);
+    private Renderer[] Parts => parts ??= Array.FindAll(
+        (IsMissing(Model) ? Transform : Model).Object.AllInChildren<Renderer>(inactive: true),
+        static part => part is MeshRenderer or SkinnedRenderer);
 
     /// <summary>Adds all enabled colliders of this type that are on the layers of a mask.</summary>
     internal static void Collect(List<Collider> into, int mask)
@@ -43,8 +48,14 @@ public sealed class ModelCollider : Collider
         (distance, normal) = (MaxRayLength, -ray.Direction);
         foreach (var part in Parts)
         {
+            if (!part.IsActiveAndEnabled) continue;
+            if (part is SkinnedRenderer body)
+            {
+                if (body.IsHitBy(ray, out float bodyDistance)) distance = Math.Min(distance, bodyDistance);
+                continue;
+            }
             var line = new Sightline(ray.Origin, ray.At(distance));
-            if (!part.IsActiveAndEnabled || !line.IsBlockedBy(part, out var hit, waitsForShape: true)) continue;
+            if (!line.IsBlockedBy((MeshRenderer)part, out var hit, waitsForShape: true)) continue;
             if (hit.Y < Transform.VisualPosition.Y) continue;    // in the ground on which the object stands
             distance = Vector3.Distance(ray.Origin, hit);
         }

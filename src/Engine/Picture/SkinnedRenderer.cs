@@ -6,6 +6,11 @@ namespace Engine;
 /// </remarks>
 public sealed class SkinnedRenderer : Renderer
 {
+    /// <summary>Factor by which the mesh can be larger than in its bind pose.</summary>
+    internal const float BoundsScale = 1.5f;
+
+    private static readonly List<Vector3> posed = [];
+
     private Mesh? boundMesh;
     private Transform? searchedBelow;
     private Rig? rig;
@@ -34,6 +39,26 @@ public sealed class SkinnedRenderer : Renderer
         }
     }
 
+    /// <summary>Finds where a ray hits the mesh in its current pose.</summary>
+    /// <remarks>Uses the simplified shape that is drawn as a shadow, if there is one.</remarks>
+    internal bool IsHitBy(Ray ray, out float distance)
+    {
+        distance = float.PositiveInfinity;
+        var bounds = WorldBounds;
+        bounds.Size *= BoundsScale;
+        bool isNear = bounds.Intersects(ray, out float start) && start > 0;  // a ray that starts inside hits nothing
+        if (!isNear || Rig is not { } rig) return false;
+        var mesh = Mesh!.Silhouette ?? Mesh;
+        rig.Deform(mesh, posed);
+        for (int i = 0; i < mesh.Triangles.Length; i += 3)
+        {
+            Vector3 a = posed[mesh.Triangles[i]], b = posed[mesh.Triangles[i + 1]], c = posed[mesh.Triangles[i + 2]];
+            if (TriangleTree.Intersects(a, b, c, ray.Origin, ray.Direction, out float hit))
+                distance = Math.Min(distance, hit);
+        }
+        return distance < float.PositiveInfinity;
+    }
+
     private Rig? Bind(Bone[] bones)
     {
         var root = IsMissing(Root) ? Transform : Root;
@@ -51,6 +76,7 @@ internal sealed class Rig
 {
     private readonly Bone[] bones;
     private readonly Vector4[] pose;
+    private Matrix4x4[]? matrices;
     private int posedFrame = -1;
 
     public Transform Root { get; }
@@ -81,11 +107,38 @@ internal sealed class Rig
         posedFrame = frame;
         for (int i = 0; i < bones.Length; i++)
         {
-            var m = Objects[i] is { IsGone: false } bone ? bones[i].InverseBindMatrix * bone.LocalToWorld : Root.LocalToWorld;
+            var m = MatrixOf(i);
             pose[i * 3] = new(m.M11, m.M21, m.M31, m.M41);
             pose[i * 3 + 1] = new(m.M12, m.M22, m.M32, m.M42);
             pose[i * 3 + 2] = new(m.M13, m.M23, m.M33, m.M43);
         }
         return pose;
+    }
+
+    /// <summary>Fills a list with the vertices of a mesh in world space, as the bones deform them now.</summary>
+    /// <remarks>Doesn't use <see cref="Pose"/>, whose matrices are only up to date while a frame is drawn.</remarks>
+    public void Deform(Mesh mesh, List<Vector3> into)
+    {
+        matrices ??= new Matrix4x4[bones.Length];
+        for (int i = 0; i < bones.Length; i++) matrices[i] = MatrixOf(i);
+        into.Clear();
+        for (int i = 0; i < mesh.VertexCount; i++)
+        {
+            Vector4 weights = mesh.BoneWeights[i], indices = mesh.BoneIndices[i];
+            var position = Vector3.Zero;
+            for (int k = 0; k < 4; k++)
+            {
+                if (weights[k] == 0) continue;
+                position += weights[k] * Vector3.Transform(mesh.Vertices[i], matrices[(int)indices[k]]);
+            }
+            into.Add(position);
+        }
+    }
+
+    /// <summary>Converts from the bind pose to world space.</summary>
+    private Matrix4x4 MatrixOf(int index)
+    {
+        if (Objects[index] is not { IsGone: false } bone) return Root.LocalToWorld;
+        return bones[index].InverseBindMatrix * bone.LocalToWorld;
     }
 }

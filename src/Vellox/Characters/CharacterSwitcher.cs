@@ -34,6 +34,7 @@ public sealed class CharacterSwitcher : Component, ITouchable
 
     public bool OnTouchBegan(TouchEvent touch)
     {
+        if (!this.IsMeantBy(touch)) return false;
         if (CoreServices.Get<ICharactersService>() is { } characters)
             characters.ActiveCharacter = (ICharacter)_characterBehaviour!;
         return true;

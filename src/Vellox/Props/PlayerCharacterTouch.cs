@@ -69,8 +69,12 @@ public sealed class PlayerCharacterTouch : Prop
 
     // ---- Touch ----
 
-    public override bool OnTouchBegan(TouchEvent touch) =>
-        Navigator is { } navigator && !IsWalkingTo(touch, navigator) && !this.IsOccludedAt(touch) && !this.IsBehindCarryableProp(touch) && base.OnTouchBegan(touch);
+    public override bool OnTouchBegan(TouchEvent touch)
+    {
+        if (Navigator is not { } navigator || IsWalkingTo(touch, navigator)) return false;
+        if (this.IsOccludedAt(touch) || this.IsBehindCarryableProp(touch) || !this.IsMeantBy(touch)) return false;
+        return base.OnTouchBegan(touch);
+    }
 
     /// <summary>
     /// True if the touch is meant for the destination of the character, which walks on instead of stopping to laugh.

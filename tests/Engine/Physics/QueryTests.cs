@@ -100,6 +100,28 @@ public sealed class QueryTests
         Assert.False(Physics.Raycast(new(new(4, 3, 0), Vector3.UnitZ), out _));
     }
 
+    [Fact]
+    public void Rays_hit_the_body_of_a_character_in_its_current_pose()
+    {
+        using var play = new Play();
+        var body = Objects.New("Body");
+        var arm = Objects.New("Arm", body.Transform).Transform;
+        body.Add<SkinnedRenderer>().Mesh = new Mesh
+        {
+            Vertices = [new(-1, 2, 0), new(0, 4, 0), new(1, 2, 0)], Triangles = [0, 1, 2],
+            Bones = [new("Arm", Matrix4x4.Identity)],
+            BoneIndices = new Vector4[3], BoneWeights = [Vector4.UnitX, Vector4.UnitX, Vector4.UnitX]
+        };
+        var collider = Make<ModelCollider>("Touch", default, touch => touch.Model = body.Transform);
+        var ray = new Ray(new(0, 3, -5), Vector3.UnitZ);
+        Assert.True(Physics.Raycast(collider, ray, out var hit));
+        Assert.Equal(5, hit.Distance, 0.001f);
+
+        arm.Place(new(1.5f, 0, 0), Quaternion.Identity);
+        Assert.False(Physics.Raycast(collider, ray, out _));
+        Assert.True(Physics.Raycast(collider, new(new(1.5f, 3, -5), Vector3.UnitZ), out _));
+    }
+
     [Theory]
     [InlineData(0, 0, 0)]
     [InlineData(83.1f, 12.7f, -211.3f)]

@@ -283,6 +283,19 @@ public sealed class StagePropTests : IDisposable
         Assert.InRange(Vector3.Distance(Tansy.Position, neighbour.Position), 0.6f, 1);
     }
 
+    /// <summary>The capsule around a character is higher than its head.</summary>
+    [Theory, InlineData("Tansy"), InlineData("Brisa")]
+    public void Seat_that_is_visible_above_the_head_of_a_character_can_be_tapped(string playerCharacter)
+    {
+        var bench = FindProp("SquareBench");
+        PlayerNavigator.SetPosition(bench.ToWorld(new(0, 0, 0.9f)));
+        play.StepFor(2);
+        if (playerCharacter != "Tansy") play.ChangeCharacter(playerCharacter);          // Tansy stays where she is
+        play.Hand.Tap(OnScreen(bench.ToWorld(new(0, 0.66f, -0.29f))));
+        play.StepUntil(() => PlayerNavigator.IsOnAnchor, seconds: 5);
+        Assert.Equal(playerCharacter, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID);
+    }
+
     [Theory, InlineData("ToyShop", 1, 1, "")]                // the wall of the shop hides a bush, which must not be touched
     [InlineData("LetterBox1", 0, 0.5f, "LetterBox(Clone)")]
     [InlineData("GazeboBench", 0, 0.4f, "GazeboBench(Clone)")]                             // the bench is visible through the railing

@@ -155,7 +155,10 @@ internal sealed class TriangleTree
                 continue;
             }
             for (int i = node.First; i < node.First + node.Count; i++)
-                if (Intersects(i, from, direction, out float at) && at < distance) (distance, triangle) = (at, i);
+            {
+                var (a, b, c) = this[i];
+                if (Intersects(a, b, c, from, direction, out float at) && at < distance) (distance, triangle) = (at, i);
+            }
         }
         return triangle >= 0;
 
@@ -223,9 +226,11 @@ internal sealed class TriangleTree
         }
     }
 
-    private bool Intersects(int triangle, Vector3 from, Vector3 direction, out float distance)
+    /// <summary>Returns whether a ray hits a triangle from the front.</summary>
+    /// <remarks>The direction may have any length, and the distance is a multiple of it.</remarks>
+    public static bool Intersects(
+        Vector3 a, Vector3 b, Vector3 c, Vector3 from, Vector3 direction, out float distance)
     {
-        var (a, b, c) = this[triangle];
         Vector3 u = b - a, v = c - a, across = Vector3.Cross(direction, v);
         distance = 0;
         float towards = Vector3.Dot(u, across);
