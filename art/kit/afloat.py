@@ -33,7 +33,7 @@ def rowing_boat(colour="teal"):
     oar = join(tube([(0, 0, -.7), (0, 0, 1.05)], .03, "birch"), blade).turn(x=-90)
     oars = [oar.copy().turn(z=turn).move(x, .1, .54) for x, turn in ((-.12, 9), (.15, -14))]
     return join(shape, seats, oars,
-                lathe([(.12, .1), (.2, .13), (.2, .2), (.1, .22)], "cream", FELT, 10).move(.1, -.75, .12)).turn(y=7)
+                lathe([(.12, .1), (.2, .13), (.2, .2), (.1, .22)], "cream", FELT, 10).move(.1, -.75, .12)).turn(y=7).seat(0, -.29, .46, [(-1.2, -.2, 0)]).seat(0, .58, .46, [(-1.2, -1.1, 0)])
 
 
 def raft():

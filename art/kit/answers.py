@@ -1,15 +1,19 @@
 """Makes the templates of the props that react to the player: to taps, to friends who come near, or by being carried.
 
-THINGS = {"Frog": answer(.6, .32, "Hop", "Croak"), "ChairLog": seat(.42), "Pumpkin": carried(.27, mass=1.2), ...}
+THINGS = with_seats({"Frog": answer(.6, .32, "Hop", "Croak"), "Pumpkin": carried(.27, mass=1.2), ...}, MODELS)
 """
 import json
 import uuid
 from collections import Counter
-from math import dist
+from functools import partial
+from math import atan2, degrees, dist
+
+import numpy as np
 
 from arrange import SOLID, tidy
 from motion import ANSWERS, motion_of
 
+SEATS = "Bench", "Chair", "DeckChair", "Hammock", "Sofa", "Stool", "Swing"  # the beginnings of names
 NEAR = {"_playerTag": "PlayerCharacter", "_startVolume": {"type": "SphereBoundingVolume", "_radius": 0}}
 
 
@@ -21,7 +25,7 @@ def answer(high, wide, tap, sound, near=0.0, burst=(), over=None, foot=0.0, tags
     Every visible part of a prop receives taps. `high` and `wide` describe a column around it that makes small things easier to hit. For things that fly,
     `foot` is the height of the lower end of the column. Taps on the ground below then don't hit them.
     """
-    return lambda name, model: _answer(name, model, _column(high, wide, foot), tap, sound, near, burst, over or high * .7, tags)
+    return partial(_answer, collider=_column(high, wide, foot), tap=tap, sound=sound, near=near, burst=burst, over=over or high * .7, tags=tags)
 
 
 def _answer(name, model, collider, tap, sound, near, burst, over, tags):
@@ -53,36 +57,63 @@ def _answer(name, model, collider, tap, sound, near, burst, over, tags):
     return thing | ({"components": parts} if parts else {}) | {"children": children}
 
 
-def seat(high, places=((0, 0),), before=(0, -.95), size=(.5, .9, .5), tap="", sound="Creak"):
-    """A prop on which friends can sit down. `places` has the position (x, z) of each seat, or the names of moving joints. `before` is the position from
-    which friends sit down.
+def with_seats(things, models):
+    """Lets friends sit down on each model that has seats (see `Shape.seat`), even if `things` doesn't contain it, or only lets it answer taps."""
+    shapes = {name: make() for name, make in models.items()}
+    for name, shape in shapes.items():
+        if name.startswith(SEATS) and not shape.seats:
+            raise ValueError(f"{name} looks like a seat, but nobody can sit on it: call `seat` for its shape")
+    return things | {name: partial(_seat, shape=shape, answers=things.get(name)) for name, shape in shapes.items() if shape.seats}
 
-    `tap` is also played by a tap. It is a clip of the model, or one of Props/Moves, which moves the friends on the seats, too.
-    """
-    return lambda name, model: _seat(name, model, high, places, before, size, tap, sound)
 
-
-def _seat(name, model, high, places, before, size, tap, sound):
+def _seat(name, model, shape, answers):
+    seats = shape.seats
+    tap, sound = (answers.keywords[key] for key in ("tap", "sound")) if answers else ("", "")
     own = tap in (motion_of(name, ANSWERS) or {})
-    moves = isinstance(places[0], str) or bool(tap) and not own
-    seats = [] if isinstance(places[0], str) else [{"name": f"Seat{i + 1}", "position": [x, high, z]} for i, (x, z) in enumerate(places)]
+    places, ways = [], []
+    for i, seat in enumerate(seats, 1):
+        turn = degrees(atan2(-seat.ahead[0], -seat.ahead[1]))
+        places.append({"name": f"Seat{i}", "position": _in_game(seat.at)} | ({"rotation": turn} if abs(turn) > .1 else {}))
+        ways.append([{"name": f"Seat{i}Step{k}", "position": _in_game(seat.at + step)} for k, step in enumerate(seat.way[1:], 1)])
+    start = np.mean([seat.at + seat.way[0] for seat in seats], axis=0)
+    collider = answers.keywords["collider"] if seats[0].joint else _box_around(shape)  # a swing needs a column in which it moves
+    anchors = [seat.joint or place["name"] for seat, place in zip(seats, places)]
     parts = [{
-        "type": "CharacterAnchorHotspotProp", "_hotspot": "#", "_navigationAnchor": "#Before", "_markerTarget": "#FreeSeat", "_characterAnchors": [f"#{at}" for at in ([one["name"] for one in seats] or places)],
-        "_anchoringAnimationDatas": [{"_anchoringAnimationClip": "Models/tansy:SitDown", "_deanchoringAnimationClip": "Models/tansy:GetUp"}], **({"_takesGuestsAlong": True} if moves else {})
-    }, {"type": "Hotspot", **NEAR, "_startVolume": {"type": "SphereBoundingVolume", "_radius": 1.2}, "_enterVolume": {"type": "SphereBoundingVolume", "_radius": 2.5}},
-        {"type": "BoxCollider", "Center": [0, size[1] / 2, 0], "Size": size}]
+        "type": "CharacterAnchorHotspotProp", "_hotspot": "#", "_navigationAnchor": "#Before", "_markerTarget": "#FreeSeat", "_characterAnchors": [f"#{anchor}" for anchor in anchors],
+        "_anchoringAnimationDatas": [{"_anchoringAnimationClip": "Models/tansy:SitDown", "_deanchoringAnimationClip": "Models/tansy:GetUp"}]
+    }, {"type": "Hotspot", **NEAR, "_startVolume": {"type": "SphereBoundingVolume", "_radius": 1.2}, "_enterVolume": {"type": "SphereBoundingVolume", "_radius": 2.5}}, collider]
+    if any(ways):
+        parts[0]["_anchoringMidPoints"] = [{"_pathPoints": [f"#{step['name']}" for step in way]} for way in ways]
+    if seats[0].joint or tap and not own:
+        parts[0]["_takesGuestsAlong"] = True
     root = {"name": "Root", "template": model}
+    places = [place for seat, place in zip(seats, places) if not seat.joint]
     if own:
         root["components"] = [{"type": "Animator", "Controller": model}]
         parts.append({"type": "KestryAnimator", "_defaultAnimations": [f"{model}:Idle"]})
     elif tap:
-        root["children"], seats = seats, []
+        root["children"], places = places, []
         parts += [{"type": "Animator", "Controller": "Props/Moves"}, {"type": "KestryAnimator"}]
     if tap:
         parts += [{"type": "TapPropAnimation", "_animator": "#", "_tapAnimation": tap}, {"type": "TapPropAudio", "_audioClip": f"Audio/SFX/{sound}"}]
     if any(kind in name for kind in SOLID):
         root |= {"layer": "Detection", "components": [*root.get("components", []), {"type": "MeshCollider"}]}
-    return {"name": name, "active": False, "components": parts, "children": [root, {"name": "FreeSeat", "template": "Props/FreeSeat"}, {"name": "Before", "position": [before[0], 0, before[1]]}, *seats]}
+    before = {"name": "Before", "position": _in_game(start * (1, 1, 0))}
+    marker = {"name": "FreeSeat", "template": "Props/FreeSeat", "position": _in_game(np.mean([seat.at for seat in seats], axis=0) + (0, 0, 1.25))}
+    return {"name": name, "active": False, "components": parts, "children": [root, marker, before, *places, *sum(ways, [])]}
+
+
+def _box_around(shape, margin=.04, back=.6):
+    """A collider around the seats of a shape and their backs. The margin makes them easier to hit."""
+    high = max(seat.at[2] for seat in shape.seats)
+    spots = shape.verts[(shape.verts[:, 2] > high / 2) & (shape.verts[:, 2] < high + back)]
+    (x, y, _), (wide, deep, _), top = (spots.min(axis=0) + spots.max(axis=0)) / 2, np.ptp(spots, axis=0) + 2 * margin, spots[:, 2].max() + margin
+    return {"type": "BoxCollider", "Center": _in_game((x, y, top / 2)), "Size": [wide, top, deep]}
+
+
+def _in_game(point):
+    """Converts a position in a shape to the axes of the game."""
+    return [-point[0], point[2], -point[1]]
 
 
 def carried(high, wide=None, mass=1.0, bounce=.2, stacks=False):

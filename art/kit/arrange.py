@@ -160,11 +160,11 @@ SOLID = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "
 
 
 def toys(folder):
-    """Returns the props that answer taps, by their model. Those of the location itself take precedence."""
-    out = {}
+    """Returns the props that answer taps or are seats, by their model. Those of the location itself take precedence."""
+    out = {"Models/bench": "Props/Bench"}
     for file in sorted(folder.parent.glob("*/Props/*/*.template.json"), key=lambda file: (file.is_relative_to(folder), file)):
         text = file.read_text()
-        if "TouchableProp" in text or '"template": "Props/Answer"' in text:
+        if any(part in text for part in ('"TouchableProp"', '"CharacterAnchorHotspotProp"', '"template": "Props/Answer"')):
             if root := re.search(r'"name": "Root",\s+"template": "(Models/[^"]+)"', text):
                 out[root[1]] = f"Props/{file.parent.name}/{file.name.removesuffix('.template.json')}"
     return out
@@ -173,7 +173,7 @@ def toys(folder):
 def write_scenery(folder, location, models, area_of):
     """Writes a template with the models of each area, which is inactive until it is loaded, and a scene that shows all areas.
 
-    A child can't know which of two identical things is scenery. So models that are a toy elsewhere answer taps here, too.
+    A child can't know which of two identical things is scenery. So models that are a toy or a seat elsewhere are one here, too.
     """
     areas, props = {}, toys(folder)
     for entry in models:

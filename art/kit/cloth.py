@@ -83,7 +83,7 @@ def deck_chair(colour="coral", other="cream"):
             tube([(x, -.45, .02), (x, .64, 1.10)], .035, "birch")
         ]
     return join(out,
-                [tube([(-.45, y, z), (.45, y, z)], .04, "walnut") for y, z in ((-.62, .36), (.60, 1.06), (.56, .06))])
+                [tube([(-.45, y, z), (.45, y, z)], .04, "walnut") for y, z in ((-.62, .36), (.60, 1.06), (.56, .06))]).seat(0, 0, .42, [(0, -1.05, 0)])
 
 
 def hammock():
@@ -98,7 +98,7 @@ def hammock():
     ropes = [tube([(x * 1.2, y, 1.0), (x * 1.67, 0, 1.3)], .02, "cream", FELT, 4) for x in (-1, 1) for y in (-.12, .12)]
     return join(posts,
                 join(out, ropes,
-                     box(.34, .5, .14, "coral", FELT, .06, 2).turn(y=24).move(-.85, 0, .74)).bone("cloth"))
+                     box(.34, .5, .14, "coral", FELT, .06, 2).turn(y=24).move(-.85, 0, .74)).bone("cloth")).seat(0, 0, .55, [(0, -1, 0)])
 
 
 def tent(colour="coral", other="cream"):

@@ -310,8 +310,13 @@ def picnic_quilt(wide=7.6, deep=5.2):
     return join(out, edge)
 
 
-def chair(kind="ladder", colour="teal", partner="cream"):
-    """A chair. No two kinds are alike."""
+def chair(kind="ladder", *colours):
+    """A chair at a table. No two kinds are alike. Friends sit down from behind."""
+    high = {"pouf": .4, "log": .42, "arm": .42, "crate": .48, "high": .66}.get(kind, .5)
+    return chair_shape(kind, *colours).seat(0, 0, high, [(0, .95, 0)])
+
+
+def chair_shape(kind, colour="teal", partner="cream"):
     seat = box(.5, .48, .07, colour).move(0, 0, .40)
     legs = [tube([(x * .21, y * .2, .42), (x * .25, y * .24, 0)], .032, colour) for x in (-1, 1) for y in (-1, 1)]
     cushion = box(.42, .4, .08, partner, FELT, .035, 2).move(0, 0, .46)
@@ -424,7 +429,7 @@ def swing():
                 [Lump((s * 1.3, y, 2.2 - .3 * i), .15 - .02 * i, colour=("leaf", "moss")[i % 2]) for s in (-1, 1) for i, y in enumerate((-.1, -.17, -.22))], .1, .03)
     blooms = [bloom(("rose", "cream", "coral")[i % 3], .14, 5).turn(x=60).move(*p) for i, p in enumerate(drape(ivy_, [(x, -.6, 2.6 + .1 * sin(x * 9)) for x in np.linspace(-1.35, 1.35, 9)], .03))]
     board = join(box(1.3, .42, .07, "coral").move(0, 0, .52), box(1.2, .34, .07, "cream", FELT, .03, 2).move(0, 0, .58), [tube([(x, 0, .55), (x, 0, 2.45)], .028, "birch", FELT, 5) for x in (-.58, .58)])
-    return join(posts, beam, ivy_, blooms, board.bone("seat"))
+    return join(posts, beam, ivy_, blooms, board.bone("seat")).seat(-.3, 0, .6, [(.3, -1.1, 0)], "SeatLeft").seat(.3, 0, .6, [(-.3, -1.1, 0)], "SeatRight")
 
 
 MOTIONS["Swing"] = 4, {

@@ -48,7 +48,7 @@ def deck_chair(colour="teal"):
         tube([(x * 1.12, -.56, .5), (x * 1.12, .5, 0)], .035, "birch")
     ] for x in (-.37, .37)]
     bars = [tube([(-.42, y, z), (.42, y, z)], .035, "birch") for y, z in ((.54, 1.17), (-.55, .48))]
-    return join(cloth, frame, bars)
+    return join(cloth, frame, bars).seat(0, 0, .42, [(0, -1.05, 0)])
 
 
 def surfboard(colour="teal", partner="cream"):
@@ -117,7 +117,10 @@ def grandstand(length=5):
                                                         round=0)).move(x, 2.32, 3.0)
         for x, c in zip(np.linspace(-length / 2, length / 2, 5), ("teal", "honey", "coral", "honey", "teal"))
     ]
-    return join(rows, posts, roof, pennants, box(length, .1, 1.1, "teal").move(0, 2.1, .9))
+    out = join(rows, posts, roof, pennants, box(length, .1, 1.1, "teal").move(0, 2.1, .9))
+    for x in (.55, -.55, 1.65, -1.65):
+        out.seat(x, -.1, .5, [(-x, -1.2, 0)])
+    return out
 
 
 def pennant(colour="coral", height=2.6):

@@ -107,7 +107,7 @@ def stool(colour="coral"):
     """A round cushion on a turned foot."""
     foot = lathe([(.2, 0), (.21, .03), (.08, .08), (.07, .24), (.15, .3)], "walnut", WOOD, 9)
     return join(foot, lathe([(.2, .29), (.27, .33), (.27, .40), (.2, .44), (0, .45)], colour, FELT, 12),
-                ball(.035, "cream", ENAMEL, 6).move(0, 0, .45))
+                ball(.035, "cream", ENAMEL, 6).move(0, 0, .45)).seat(0, 0, .45)
 
 
 def cafe_table(colour="coral"):

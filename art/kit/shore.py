@@ -237,7 +237,7 @@ def driftwood():
                  (.12, .15, .16, .17, .17, .16, .15, .14, .13, .1), mix("birch", "stone", .5), WOOD, 8)
     return join(trunk,
                 tube([(.35, 0, .25), (.55, -.12, .52), (.62, -.16, .62)], (.07, .05, .035), mix("birch", "stone", .4)),
-                tube([(-.4, 0, .2), (-.6, .2, .45)], (.06, .035), mix("birch", "stone", .4)))
+                tube([(-.4, 0, .2), (-.6, .2, .45)], (.06, .035), mix("birch", "stone", .4))).seat(-.12, 0, .33, [(0, .95, 0)])
 
 
 def frond(length=1.5, colours=("leaf", "moss")):

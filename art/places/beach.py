@@ -16,7 +16,7 @@ import numpy as np
 HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
 from animals import gull
-from answers import answer, bumped, carried, humming, pin, seat, touched_on_model, untouchable, write_props, visited
+from answers import answer, bumped, carried, humming, pin, touched_on_model, untouchable, visited, with_seats, write_props
 from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands, smooth
 from glb import shade, trim, write
@@ -588,23 +588,23 @@ def game_data(props):
 
 SANDY, DROPS, SPARKS = ("E8C48A", "F7E1B6"), ("8FC8E8", "FFFFFF", "BFE0F0"), ("F6A04D", "FFD070", "E5705C")
 SANDS = {name: answer(.8, .8, "Squash", "Puff", burst=SANDY) for name in ("SandCastle", "LittleCastle")}
-THINGS = SANDS | {  # props that react to the player; everything else is scenery
+THINGS = with_seats(SANDS | {  # props that react to the player; everything else is scenery
     **{name: answer(1.2, .38, "Open", "KnockKnock") for name in ("CallerTeal", "CallerCoral", "CallerHoney", "CallerDeep")},
     **{name: answer(2.4, .35, "Turn", "Puff") for name in MODELS if name.startswith("Parasol")}, "FoldedParasol": answer(2, .3, "Wobble", "Flutter"),
-    **{name: seat(.42, before=(0, 1.05), size=(.8, 1, 1)) for name in MODELS if name.startswith("DeckChair")}, "Hammock": seat(.55, before=(0, 1.0), size=(2.6, 1, .8), tap="Swing"),
+    "Hammock": answer(1, .8, "Swing", "Creak"),
     **{name: answer(.25, .3, "Hop", "Stars") for name in ("Shells", "Scallop", "TurretShell")}, **{name: answer(.2, .35, "Turn", "Stars") for name in MODELS if name.startswith("Starfish")},
     "RockPool": humming(answer(.4, .9, "Shake", "Splash", burst=DROPS, over=.4), "QuayWater", 5), "Crab": answer(.35, .35, "Scuttle", "Clack", near=1.2), "Stone": answer(.4, .35, "Hop", "KnockWood"),
     **{name: answer(2.8, .4, "Shake", "Rustle") for name in ("Palm", "PalmSmall")}, **{name: answer(1.8, .35, "Wobble", "Squeak2") for name in MODELS if name.startswith("Surfboard")},
-    "RowingBoat": seat(.46, ((0, .29), (0, -.58)), before=(1.2, .5), size=(1.2, .6, 2.6), tap="Wobble"), **{name: answer(1.2, .9, "Rock", "Splash") for name in ("Raft", "SwanBoat", "SailTeal", "SailHoney", "SailCoral", "RowboatHoney")},
+    "RowingBoat": answer(.8, .9, "Wobble", "Creak"), **{name: answer(1.2, .9, "Rock", "Splash") for name in ("Raft", "SwanBoat", "SailTeal", "SailHoney", "SailCoral", "RowboatHoney")},
     "Buoy": answer(1.2, .5, "Ring", "HarbourBell"), **{name: answer(.3, .5, "Hop", "Squeak3") for name in ("SwimRing", "SwimRingTeal", "AfloatRing")}, "Whale": answer(1.4, 1.3, "Dive", "Gush", burst=DROPS, over=1.5),
-    "SwimDeck": answer(.5, 1.2, "Wobble", "Splash"), "Cafe": answer(2.6, 1.5, "Wobble", "Jingle", burst=("F4B6C8", "BFE0F0", "F6D98A"), over=2.2), **{name: seat(.45, before=(0, .95), size=(.55, .5, .55), tap="Turn", sound="Squeak1") for name in ("Stool", "StoolTeal")},
+    "SwimDeck": answer(.5, 1.2, "Wobble", "Splash"), "Cafe": answer(2.6, 1.5, "Wobble", "Jingle", burst=("F4B6C8", "BFE0F0", "F6D98A"), over=2.2), **{name: answer(.5, .28, "Turn", "Squeak1") for name in ("Stool", "StoolTeal")},
     **{name: answer(1, .5, "Wobble", "Clatter") for name in ("CafeTable", "CafeTableTeal")}, "Net": answer(1.9, .5, "Shake", "Puff"), **{name: touched_on_model(answer(.9, .55, "Loop", "Flutter")) for name in ("Kite", "KiteTeal")},
-    "Campfire": humming(untouchable(.9, .6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), "Driftwood": seat(.33, ((.12, 0),), size=(1.9, .36, .4), tap="Wobble", sound="KnockWood"), "Rake": touched_on_model(answer(.4, .6, "Wobble", "KnockWood")),
+    "Campfire": humming(untouchable(.9, .6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), "Driftwood": answer(.4, .6, "Wobble", "KnockWood"), "Rake": touched_on_model(answer(.4, .6, "Wobble", "KnockWood")),
     **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Bunting": touched_on_model(answer(.9, .6, "Flap", "Flutter")), **{name: answer(1.7, 1, "Wobble", "Flutter") for name in ("TentCoral", "TentSea")},
     "PuppetBooth": answer(2.1, .8, "Play", "Jingle"), "LobsterPot": answer(.5, .45, "Hop", "Creak"), "Washing": touched_on_model(answer(1.9, .9, "Flap", "Flutter")), "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1),
     "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", burst=SPARKS, tags=["SoccerNetProp"]), "Shake"),
     **{name: pin(carried(.62, (.17, .17), .18, .3)) for name in ("Skittle", "SkittleTeal")}, "BucketTeal": carried(.4, (.44, .44), 1, .1, stacks=True)
-}
+}, MODELS)
 OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "toy_ball": "ToyBall"}  # the same props as in all locations
 LOOSE = (*OF_PROPS, "BucketTeal", "Skittle", "SkittleTeal")  # these make room by themselves
 

@@ -16,7 +16,7 @@ from pathlib import Path
 PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
 from gardeners import *
-from answers import answer, touched_on_model, carried, seat, write_templates, write_positions
+from answers import answer, touched_on_model, carried, with_seats, write_templates, write_positions
 from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands
 from glb import trim, write
@@ -247,7 +247,7 @@ INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
 }.items() for name, x, z, face, size in spots]
 
 PETALS, LEAVES, EARTH, WATER = ("EFAFA6", "FFF3EF", "F6CFCB"), ("A3BC5C", "74944E", "C4D684"), ("8D6A55", "A9836A", "A3BC5C"), ("CDEBEE", "8CCBCB", "FFFFFF")
-THINGS = {
+THINGS = with_seats({
     **{name: answer(high, .32, "Nod", "Rustle", near=1.7) for name, high in (("NodTall", 2.6), ("NodHoney", 2.2), ("NodSmall", 1.7), ("NodCoral", 2))},
     **{name: answer(high, wide, "Wobble", f"Squeak{note}", near=1.05) for name, high, wide, note in (("ToadstoolTall", 1.25, .5, 1), ("ToadstoolHoney", .9, .45, 2), ("ToadstoolRose", 1.05, .42, 2), ("ToadstoolSmall", .6, .32, 3))},
     "Frog": answer(.7, .4, "Hop", "Croak", near=2.6), "DuckFamily": answer(.7, 1.5, "Hop", "Quack"), "Hedgehog": answer(.6, .4, "Turn", "Snuffle", near=1.3), "SpadeRobin": answer(1.5, .35, "Fly", "Chirp", near=1.5),
@@ -264,10 +264,9 @@ THINGS = {
     "HedgeBall": answer(1, .35, "Squash", "Rustle", near=.9),
     "Apples": answer(2.6, .9, "", "Rustle", burst=("E5705C", "B24A42", "A3BC5C"), over=2.1), "Blossom": answer(2.6, .9, "", "Rustle", burst=PETALS, over=2.2), "Willow": answer(2.9, .9, "", "Rustle", burst=LEAVES, over=2.4),
     "Door": answer(1.3, .4, "", "KnockKnock", burst=("F7EBD3",), over=1.1), "Beans": answer(2.2, .7, "", "Rustle", burst=LEAVES), "Panes": answer(1.5, .8, "", "BellFlower3", burst=PETALS),
-    "Swing": seat(.6, ("SeatLeft", "SeatRight"), before=(0, 1.1), size=(1.7, 1.9, .5), tap="Push"), "ChairPouf": seat(.4, size=(.65, .45, .65)), "ChairLog": seat(.42, size=(.52, .45, .52)), "ChairHigh": seat(.66, size=(.5, 1.15, .5)),
-    "ChairArm": seat(.42, size=(.75, .95, .75)), "ChairCrate": seat(.48, size=(.46, .52, .46)), **{f"Chair{kind}": seat(.5, size=(.5, 1.05, .5)) for kind in ("Ladder", "LadderHoney", "Heart", "HeartLilac", "Sun")},
+    "Swing": answer(1.9, .85, "Push", "Creak"),
     "Pumpkin": carried(.28, mass=1.2), "PumpkinHoney": carried(.23, mass=.9), "Carrot": carried(.24, (.26, .62), .4), "WateringCan": carried(.4, (.55, .34), .7)
-}
+}, MODELS)
 WALK_THROUGH = "Bees", "Sprinkler", "Frog", "DuckFamily", "Hedgehog", "Pumpkin", "Carrot", "WateringCan"
 
 

@@ -20,7 +20,7 @@ PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
 from aloft import *
 from clouds import *
-from answers import answer, touched_on_model, seat, write_templates, write_positions
+from answers import answer, touched_on_model, with_seats, write_templates, write_positions
 from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands
 from glb import shade, trim, write
@@ -184,15 +184,14 @@ INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
 
 CALLERS = "CallerPlum", "CallerTeal", "CallerHoney", "CallerCoral"  # the neighbours who open the doors of the towers
 WOOLS, DROPS, BREATH = ("F4B6C8", "BFE0F0", "D8C6EE"), ("8FC8E8", "FFFFFF", "9A93C9"), ("FFFFFF", "F6D98A", "E5705C")
-THINGS = {
+THINGS = with_seats({
     "Whirl": answer(3, .6, "Spin", "Whirr", near=1.9), "WhirlSmall": answer(2.4, .55, "Spin", "Whirr", near=1.9), "RainCloud": answer(0, .55, "Rain", "Shower", foot=2),
     **{name: answer(.9, .55, "Squash", "Stars", near=1.1) for name in ("StarFlowers", "StarFlowersRose")}, "Lantern": answer(2.5, .3, "Wobble", "BellFlower1"),
     "FeltSun": answer(3, 1.1, "Rise", "SunSong"), "WindOrgan": answer(2.6, 1, "Play", "Organ"), "LiftBasket": answer(2.4, .7, "Ride", "Creak"), "BirdBoard": answer(2, .8, "Fly", "Flutter", near=1.7), "SpyGlass": answer(1.6, .5, "Swivel", "Swivel"),
     **{name: touched_on_model(answer(4.6, 1.2, "Sway", "Burner")) for name in MODELS if name.startswith("FreeBalloon")},
     "SkyBalloon": answer(4.6, 1.2, "Breathe", "Burner", burst=BREATH, over=1.5), "Luggage": answer(1.1, .6, "Hop", "PutDown"), "Windsock": answer(3, .4, "Turn", "Whirr"), "RainJars": answer(1.3, .8, "Shake", "Drip", burst=DROPS, over=1.3),
-    "Spindles": answer(1.4, .7, "Wobble", "Creak", burst=WOOLS), "CafeTable": answer(2.2, .6, "Wobble", "Clatter"), **{name: answer(1.2, .38, "Open", "KnockKnock") for name in CALLERS}, "Floss": answer(2.4, .9, "", "Puff", burst=WOOLS, over=1.7),
-    "Hammock": seat(.55, before=(0, 1.0), size=(2.6, 1, .8))
-}
+    "Spindles": answer(1.4, .7, "Wobble", "Creak", burst=WOOLS), "CafeTable": answer(2.2, .6, "Wobble", "Clatter"), **{name: answer(1.2, .38, "Open", "KnockKnock") for name in CALLERS}, "Floss": answer(2.4, .9, "", "Puff", burst=WOOLS, over=1.7)
+}, MODELS | {"Hammock": hammock})
 BORROWED = {**{name: TOWN for name in CALLERS}, "SkyBalloon": TOWN, "Windsock": TOWN, "CafeTable": BEACH, "Hammock": BEACH, "Lantern": PROP}
 
 

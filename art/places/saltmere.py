@@ -12,7 +12,7 @@ from mathutils.kdtree import KDTree
 
 PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
-from answers import answer, touched_exactly, touched_on_model, bumped, carried, seat, write_props, toggled
+from answers import answer, touched_exactly, touched_on_model, bumped, carried, with_seats, write_props, toggled
 from glb import trim, write
 from ground import *
 from animals import *
@@ -850,7 +850,7 @@ SOFT = ("Songbird", "Crab", "Snail", "Butterfly", "Duck", "Bunting", "Towel", "S
 
 WOOL, DROPS, LEAVES = ("F4B6C8", "BFE0F0", "F6D98A"), ("8FC8E8", "FFFFFF", "BFE0F0"), ("EDB54A", "F09A5B", "E5705C")
 GREEN, NOTES = ("A3BC5C", "74944E", "F7EBD3"), ("E5705C", "EDB54A", "3C8F86")
-THINGS = {  # props that react to the player; everything else is scenery
+THINGS = with_seats({  # props that react to the player; everything else is scenery
     **{name: answer(1.35, .42, "Open", "KnockKnock") for name in MODELS if name.startswith("Caller")},
     "QuayBell": answer(1.9, .55, "Ring", "HarbourBell"), "LetterBox": answer(1.1, .3, "Post", "LetterFlap"), "Weathercock": answer(2.4, .4, "Spin", "Creak", near=1.5),
     **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Tumbler": bumped(answer(1.1, .36, "Rock", "Tumbler", near=.85), "Rock"),
@@ -869,13 +869,12 @@ THINGS = {  # props that react to the player; everything else is scenery
     **{name: touched_on_model(answer(.9, .55, "Loop", "Flutter")) for name in ("KiteCoral", "KiteTeal")}, "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1), **{name: answer(.4, .3, "Fly", "Chirp") for name in ("Songbird", "SongbirdTeal")}, **{name: touched_on_model(answer(1.1, .4, "Fly", "Stars", near=.9)) for name in ("Butterfly", "ButterflyTeal")},
     "Duck": answer(.45, .3, "Dive", "Quack"), "Crab": answer(.35, .35, "Scuttle", "Clack", near=1.2), "Snail": answer(.4, .35, "Hurry", "Dash"),
     "Shell": answer(.3, .35, "Hop", "Stars"), "Starfish": answer(.2, .35, "Turn", "Stars"), **{name: answer(1.8, .35, "Wobble", "Squeak2") for name in ("Surfboard", "SurfboardHoney")}, "Castle": answer(.8, .9, "Squash", "Puff", burst=("E8C48A",)),
-    **{name: seat(.42, before=(0, 1.05), size=(.8, 1, 1)) for name in ("DeckChair", "DeckChairCoral")}, **{name: seat(.42, before=(0, .95), size=(.7, .6, .7)) for name in ("StoolCoral", "StoolTeal", "StoolHoney")},
-    "Grandstand": seat(.5, ((-.55, .1), (.55, .1), (-1.65, .1), (1.65, .1)), before=(0, 1.3), size=(5, .5, .8)), **{name: answer(2.6, .3, "Flap", "Flutter") for name in ("PennantCoral", "PennantTeal", "PennantHoney", "PennantLilac")},
+    **{name: answer(2.6, .3, "Flap", "Flutter") for name in ("PennantCoral", "PennantTeal", "PennantHoney", "PennantLilac")},
     "Plane": answer(1.2, .9, "Start", "Whirr"), "Windsock": answer(3, .4, "Blow", "Whirr"), "Windwheel": answer(2.9, .6, "Spin", "Whirr", near=1.8), **{name: answer(2.4, .9, "Turn", "Stars") for name in ("FlightHoop", "FlightHoopTeal")},
     **{name: answer(1.6, .35, "Squash", "BellFlower3") for name in ("CrystalMint", "CrystalRose")}, "Mushroom": answer(.7, .4, "Squash", "Squeak3"), "Hive": answer(1.2, .5, "Shake", "Buzz"), "Scarecrow": answer(1.8, .45, "Wobble", "Rustle"),
     "WateringCan": answer(.6, .35, "Wobble", "Drip", burst=DROPS), "SkyBalloon": answer(4.6, 1.2, "Breathe", "Burner"), "Telescope": answer(1.4, .4, "Turn", "Swivel"), "Haystack": answer(1.3, .9, "Squash", "Rustle", burst=LEAVES),
     "CrateApricot": carried(.61, (.58, .58), 3, .05, stacks=True), "BarrelCoral": carried(.8, (.62, .62), 4, .05, stacks=True)
-}
+}, MODELS)
 OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "Table": "Table", "Bucket": "Bucket"}  # the same props as in all locations
 LOOSE = (*OF_PROPS, "CrateApricot", "BarrelCoral")  # these make room by themselves
 

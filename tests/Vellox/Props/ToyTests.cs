@@ -1,4 +1,5 @@
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Tests;
 
@@ -31,14 +32,30 @@ public sealed class ToyTests : IDisposable
     }
 
     [Theory, MemberData(nameof(Locations))]
-    public void Things_that_look_like_a_toy_answer_taps(string location)
+    public void Things_that_look_like_a_toy_or_a_seat_are_one(string location)
     {
         LoadAll(location);
-        var props = Resources.LoadAll<SceneObject>("Props").Where(static prop => prop.Get<Prop>() is not null);
-        var toys = props.SelectMany(static prop => prop.AllInChildren<MeshFilter>(inactive: true)).Select(ModelOf).OfType<string>().ToHashSet();
+        Dictionary<string, string> toys = [], seats = [];    // the name of a prop for each model
+        foreach (var prop in Resources.LoadAll<SceneObject>("Props"))
+        {
+            if (prop.Get<Prop>() is not { } component) continue;
+            foreach (var part in prop.AllInChildren<MeshFilter>(inactive: true))
+                if (ModelOf(part) is { } model) (component is ISeat ? seats : toys).TryAdd(model, prop.Name);
+        }
         Assert.NotEmpty(toys);
-        var silent = Objects.FindActive<MeshFilter>().Where(part => toys.Contains(ModelOf(part) ?? "") && part.Object.InParents<Prop>() is null);
-        Assert.Empty(silent.Select(static part => $"{ModelOf(part)} at {part.Transform.Position}").Distinct());
+        Assert.NotEmpty(seats);
+        var failures = new SortedSet<string>();
+        foreach (var part in Objects.FindActive<MeshFilter>())
+        {
+            if (ModelOf(part) is not { } model) continue;
+            bool isDeadSeat = seats.ContainsKey(model) && part.Object.InParents<ISeat>() is null;
+            bool isDeadToy = toys.ContainsKey(model) && part.Object.InParents<Prop>() is null;
+            if (!isDeadSeat && !isDeadToy) continue;
+            string reaction = isDeadSeat ? "nobody can sit on it" : "it does not answer taps";
+            string remedy = $"use the prop \"{(isDeadSeat ? seats : toys)[model]}\" instead of the model";
+            failures.Add($"{model} at {part.Transform.Position}: {reaction}; {remedy}");
+        }
+        Assert.True(failures.Count == 0, string.Join("\n", failures));
 
         static string? ModelOf(MeshFilter part) => part.SharedMesh?.Name;
     }
