@@ -100,27 +100,36 @@ def windsock():
                 join(sock).turn(y=98).move(.06, 0, 2.9).bone("sock"))
 
 
-def grandstand(length=5):
-    """Three rows of benches under a scalloped roof."""
-    rows = [
-        join(box(length, .8, .42 * (i + 1), mix("teal", "cream", .15 * i)),
-             box(length - .1, .42, .08, ("coral", "honey", "coral")[i]).move(0, -.12, .42 * (i + 1))).move(0, .8 * i)
-        for i in range(3)
-    ]
+STAND = 5  # length of the grandstand
+
+
+def stand_row(number):
+    """A row of the grandstand, with four seats. Each row is a step on the way to the next one, whose number is higher."""
+    def on_row(x, i):
+        return np.array([x, .8 * i - .1, .42 * i + .5])
+
+    step = box(STAND, .8, .42 * (number + 1), mix("teal", "cream", .15 * number))
+    out = join(step, box(STAND - .1, .42, .08, ("coral", "honey", "coral")[number]).move(0, -.12, .42 * (number + 1))).move(0, .8 * number)
+    for x, gap in ((-.55, 0), (.55, 0), (-1.65, -1.1), (1.65, 1.1)):  # friends climb through the gap beside their seat
+        seat = on_row(x, number)
+        way = [(0, -1.3, 0), *(on_row(gap, i) for i in range(number + 1) if number)]
+        out.seat(*seat, [point - seat for point in way])
+    return out
+
+
+def grandstand():
+    """The scalloped roof over three rows of benches."""
     posts = [
         lathe([(.07, 0), (.055, .1), (.055, 2.9)], "cream", WOOD, 8).move(x, 2.3)
-        for x in np.linspace(-length / 2 + .1, length / 2 - .1, 4)
+        for x in np.linspace(-STAND / 2 + .1, STAND / 2 - .1, 4)
     ]
-    roof = awning(length + .5, 1.75, ("coral", "cream")).turn(x=34).move(0, 2.3, 3.05)
+    roof = awning(STAND + .5, 1.75, ("coral", "cream")).turn(x=34).move(0, 2.3, 3.05)
     pennants = [
         join(tube([(0, 0, 0), (0, 0, .6)], .02), cutout([(0, .3), (.34, .42), (0, .56)], .015, c,
                                                         round=0)).move(x, 2.32, 3.0)
-        for x, c in zip(np.linspace(-length / 2, length / 2, 5), ("teal", "honey", "coral", "honey", "teal"))
+        for x, c in zip(np.linspace(-STAND / 2, STAND / 2, 5), ("teal", "honey", "coral", "honey", "teal"))
     ]
-    out = join(rows, posts, roof, pennants, box(length, .1, 1.1, "teal").move(0, 2.1, .9))
-    for x in (.55, -.55, 1.65, -1.65):
-        out.seat(x, -.1, .5, [(-x, -1.2, 0)])
-    return out
+    return join(posts, roof, pennants, box(STAND, .1, 1.1, "teal").move(0, 2.1, .9))
 
 
 def pennant(colour="coral", height=2.6):

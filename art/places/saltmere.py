@@ -137,6 +137,7 @@ MODELS = {
     "FlightHoopTeal": partial(flight_hoop, "teal", 1.9),
     "Windsock": windsock,
     "Grandstand": grandstand,
+    **{f"GrandstandRow{i + 1}": partial(stand_row, i) for i in range(3)},
     "Plane": plane,
     "Ramp": ramp,
     "Podium": podium,
@@ -320,7 +321,8 @@ def street():
 
 def flight_ground():
     """A ramp, three hoops, and a target to land on."""
-    put("Grandstand", (-21.3, -9.6, 44))
+    for part in ("Grandstand", "GrandstandRow1", "GrandstandRow2", "GrandstandRow3"):
+        put(part, (-21.3, -9.6, 44))
     put("Ramp", (-19.6, -15.0, 122))
     put("FlightHoop", (-16.2, -12.4, -24), (-18.9, -11.2, -30))
     put("FlightHoopTeal", (-13.6, -9.7, -10))

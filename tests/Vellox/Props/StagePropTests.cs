@@ -283,6 +283,22 @@ public sealed class StagePropTests : IDisposable
         Assert.InRange(Vector3.Distance(Tansy.Position, neighbour.Position), 0.6f, 1);
     }
 
+    [Theory, InlineData(1, 0.5f), InlineData(3, 1.34f)]
+    public void Character_sits_in_the_row_of_the_grandstand_that_was_tapped(int row, float height)
+    {
+        var start = new Vector3(-17.5f, 0, -12);
+        PlayerNavigator.SetPosition(start);
+        play.StepFor(2);
+        play.Hand.Tap(OnScreen(FindProp($"GrandstandRow{row}1").FindBelow("Seat3")!.Position));
+        play.StepUntil(() => PlayerNavigator.IsOnAnchor);
+        play.StepFor(4);
+        Assert.Equal(height, Tansy.Position.Y, 0.05f);
+
+        PlayerNavigator.SetDestination(start, overrideControlLock: false);
+        play.StepFor(6);
+        Assert.InRange(Vector3.Distance(Tansy.Position, start), 0, 0.4f);
+    }
+
     /// <summary>The capsule around a character is higher than its head.</summary>
     [Theory, InlineData("Tansy"), InlineData("Brisa")]
     public void Seat_that_is_visible_above_the_head_of_a_character_can_be_tapped(string playerCharacter)
