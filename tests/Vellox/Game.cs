@@ -72,6 +72,22 @@ internal static class Game
         play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
     }
 
+    /// <summary>Removes the NPCs that walk around in the current location, even those that are not loaded yet.</summary>
+    /// <remarks>
+    /// Call this if an NPC must not be in the way or greet the player character. Where NPCs walk depends on everything
+    /// in the location, so the test would fail after an unrelated change.
+    /// </remarks>
+    public static void RemoveStrollers(this Play play)
+    {
+        string?[] strollers = [GuidOf("StrollingMare"), GuidOf("StrollingStallion")];
+        foreach (var proxy in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>())
+            if (strollers.Contains(proxy.AssetReference?.AssetGUID)) Objects.Destroy(proxy.Object);
+        play.Step();
+        Assert.Empty(Objects.FindActive<Trotlings.WanderingNpc>());
+
+        static string? GuidOf(string npc) => AssetReference.To("Townsfolk/" + npc).AssetGUID;
+    }
+
     /// <summary>Enters a location directly, without an exit or the map.</summary>
     public static void EnterDirectly(this Play play, string location)
     {

@@ -90,8 +90,9 @@ public sealed class EveryTapTests : IDisposable
         && (body.Current(3).Is("Giggle") || body.InTransition(3) && body.Next(3).Is("Giggle"));
 
     // Returns whether the touched object reacts to taps. A draggable prop makes a sound when it is picked up. A gift
-    // also reacts to every tap, and may appear because this test taps so many props.
-    private static bool IsObjectReacting => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Object is { } touched
+    // also reacts to every tap, and may appear because this test taps so many props. An NPC that is far away passes the
+    // touch on to the object behind it.
+    private static bool IsObjectReacting => TouchManager.Instance.GetRaycastHitsList(0).Find(static hit => hit.ColliderTransform.Get<TownsfolkTouch>() is null).ColliderTransform?.Object is { } touched
         && (touched.Get<TapReaction>() is not null || touched.Get<PropAudioReaction>() is not null || touched.Get<TapToOpenInteraction>() is not null || touched.Get<PosterInteractable>() is not null);
 
     private static bool IsOverButton(Vector2 point)

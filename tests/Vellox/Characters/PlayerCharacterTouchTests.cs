@@ -14,6 +14,7 @@ public sealed class PlayerCharacterTouchTests : IDisposable
     public PlayerCharacterTouchTests()
     {
         play.StartIn("SaltmereBay", "Tansy");
+        play.RemoveStrollers();
         Navigator.SetPosition(new(2, 0, -3));
         play.StepFor(2.5f);
         play.Hand.Tap(ToScreen(Position + new Vector3(0, 0, 3.2f)));
@@ -148,7 +149,6 @@ public sealed class PlayerCharacterTouchTests : IDisposable
     [Theory, InlineData(-50), InlineData(50)]
     public void Sitting_character_looks_at_the_camera_after_a_tap(float angle)
     {
-        foreach (var npc in Objects.FindActive<Trotlings.WanderingNpc>()) npc.Object.SetActive(false);      // the character would walk around them
         var seat = Objects.FindActive<CharacterAnchorHotspotProp>().First(static seat => seat.HasOpenSlot());
         Navigator.SetPosition(seat.Transform.Position - new Vector3(0, 0, 1));
         Assert.True(seat.TryAnchorPlayableCharacter(Navigator));

@@ -14,6 +14,7 @@ public sealed class WalkingTests : IDisposable
     public WalkingTests()
     {
         play.StartIn("SaltmereBay", "Tansy");
+        play.RemoveStrollers();
         tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
         Navigator.SetPosition(new(-0.5f, 0, -1.9f));         // nothing is in the way here, up to 3 m to either side
         play.StepFor(1.5f);

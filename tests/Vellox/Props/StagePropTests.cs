@@ -381,7 +381,7 @@ public sealed class StagePropTests : IDisposable
     {
         play.Travel("Beach");
         play.StepFor(2);
-        foreach (var npc in Objects.FindActive<Trotlings.WanderingNpc>()) npc.Object.SetActive(false);          // NPCs would play with the ball, too
+        play.RemoveStrollers();                             // they would play with the ball, too
         Transform[] pins = [.. Enumerable.Range(1, 3).SelectMany(i => new[] { FindProp("Skittle" + i), FindProp("SkittleTeal" + i) })];
         Assert.All(pins, pin => Assert.InRange(Maths.Angle(pin.Up, Vector3.UnitY), 0, 5));
         var before = pins.Select(static pin => pin.Position).ToArray();

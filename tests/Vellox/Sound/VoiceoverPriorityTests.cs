@@ -304,6 +304,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
     public void Choosing_another_character_interrupts_the_previous_introduction()
     {
         StartIn("SaltmereBay", "Brisa");
+        play.RemoveStrollers();
         foreach (var character in (string[])["Garrow", "Coralie", "Brisa"]) SwitchTo(character);
         play.StepFor(4, 1 / 30f);
         Assert.Equal(["VO_FRIEND_BRISA...", "VO_FRIEND_GARROW...", "VO_FRIEND_CORALIE...", "VO_FRIEND_BRISA"], heard);
