@@ -138,11 +138,13 @@ def untouchable(high, wide):
 
 
 def toggled(make, loop):
-    """Makes each tap switch the music of a prop on or off. The music of the location pauses and notes fly while it plays."""
+    """Makes each tap switch the music of a prop on or off. While it plays, the music of the location pauses, and the prop moves and notes fly."""
     def template(name, model):
         prop = make(name, model)
-        for part in prop["components"]:
-            part |= {"TapPropAudio": {"_audioClip": f"Audio/SFX/{loop}", "_toggleAudio": True, "_pausesMusic": True}, "TapPropAnimation": {"_toggleAnimation": True}, "TapPropParticles": {"_toggleParticles": True}}.get(part["type"], {})
+        tap = next(part["_tapAnimation"] for part in prop["components"] if part["type"] == "TapPropAnimation")
+        prop["components"] = [part for part in prop["components"] if not part["type"].startswith("TapProp")] + [
+            {"type": "TapPropAudio", "_audioClip": f"Audio/SFX/{loop}", "_toggleAudio": True, "_pausesMusic": True},
+            {"type": "LoopingSoundAnimation", "_sound": "#", "_animator": "#", "_animation": tap, "_particles": "#Burst"}]
         prop["children"][-1]["set"][":ParticleSystem"] |= {"Loops": True, "Rate": 3, "Bursts": []}
         return prop
 

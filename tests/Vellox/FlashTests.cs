@@ -1,8 +1,10 @@
 using Desktop;
+using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.Rewards;
 using Kestry.TouchInput;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Minigames;
 using Kestry.Vellox.Minigames.FlightShow;
@@ -72,6 +74,9 @@ public sealed class FlashTests : IDisposable
     [Fact]
     public void Tapped_props_do_not_flash()
     {
+        using var audio = new AudioService();                // the music box only moves while it plays
+        CoreServices.Set<IAudioService>(audio);
+        _ = AudioManager.Instance;
         var props = LoadTemplates(Files.Below("Props")).Where(static prop => prop.Get<Prop>() is not null);
         Assert.Empty(FindFlashing(props, CreateOutdoorCamera(), static prop => prop.Get<Prop>()!.OnTouchBegan(default), FramesBetweenTaps));
     }

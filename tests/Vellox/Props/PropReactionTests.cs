@@ -116,8 +116,9 @@ public sealed class PropReactionTests
         play.StepUntil(() => drum.Get<KestryAnimator>()!.IsPlaying("Shake"), seconds: 2);
     }
 
+    /// <summary>The end of a quest stops all looping sounds.</summary>
     [Theory, InlineData("tap"), InlineData("quest"), InlineData("leave")]
-    public void Music_box_pauses_the_music_until_it_stops(string end)
+    public void Music_box_turns_and_sparkles_instead_of_the_music_until_it_stops(string end)
     {
         using var play = new Play();
         using var audio = new AudioService();
@@ -125,62 +126,47 @@ public sealed class PropReactionTests
         _ = AudioManager.Instance;
         var musicBox = Objects.Copy(Resources.Load<SceneObject>("Props/SaltmereBay/MusicBox")!);
         musicBox.SetActive(true);
-        Tap();
-        Assert.True(AudioPause.IsPaused(Sounds.Music));
-        if (end == "tap") Tap();
-        else if (end == "quest") audio.StopLoopingAudio(fadeOut: true);
-        else musicBox.SetActive(false);
-        play.StepFor(0.5f);
-        Assert.False(AudioPause.IsPaused(Sounds.Music));
-
-        void Tap()
+        for (int time = 0; time < 2; time++)                 // it starts again after a single tap
         {
-            musicBox.Get<Prop>()!.OnTouchBegan(new());
-            play.StepFor(2);
+            Tap();
+            for (int i = 0; i < 4; i++)                      // longer in total than the animation
+            {
+                play.StepFor(2.5f);
+                AssertPlays(true);
+            }
+            if (end == "tap") Tap();
+            else if (end == "quest") audio.StopLoopingAudio(fadeOut: true);
+            else musicBox.SetActive(false);
+            play.StepFor(0.5f);
+            musicBox.SetActive(true);
+            play.StepFor(0.5f);
+            AssertPlays(false);
+        }
+
+        void Tap() => musicBox.Get<Prop>()!.OnTouchBegan(new());
+
+        void AssertPlays(bool isExpected)
+        {
+            bool isTurning = musicBox.Get<KestryAnimator>()!.IsPlaying("Play");
+            bool isSparkling = musicBox.InChildren<ParticleSystem>()!.IsEmitting;
+            bool isSounding = AudioManager.Instance.LoopingSFXs.Count > 0;
+            Assert.Equal((isExpected, isExpected, isExpected, isExpected), (isTurning, isSparkling, isSounding, AudioPause.IsPaused(Sounds.Music)));
         }
     }
 
     [Fact]
-    public void Music_box_turns_until_it_is_switched_off()
+    public void Inaudible_music_box_does_not_pause_the_music()
     {
         using var play = new Play();
+        using var audio = new AudioService();
+        CoreServices.Set<IAudioService>(audio);
+        AudioManager.Instance.IsSFXMuted = true;
         var musicBox = Objects.Copy(Resources.Load<SceneObject>("Props/SaltmereBay/MusicBox")!);
         musicBox.SetActive(true);
-        foreach (bool turns in (bool[])[true, false, true])
-        {
-            musicBox.Get<Prop>()!.OnTouchBegan(new());
-            for (int i = 0; i < 4; i++)
-            {
-                play.StepFor(2.5f);                             // longer in total than the animation
-                Assert.Equal(turns, musicBox.Get<KestryAnimator>()!.CurrentAnimation == "Play");
-            }
-        }
-    }
-
-    /// <summary>The end of a quest stops all looping sounds.</summary>
-    [Fact]
-    public void Music_box_stops_with_its_music_and_plays_again_after_one_tap()
-    {
-        using var play = new Play();
-        play.StartIn("SaltmereBay", "Tansy");
-        var position = Objects.Find("MusicBox1")!.Transform.Position + new Vector3(1.5f, 0, -1.5f);
-        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, position);
-        play.StepUntil(static () => Objects.Find("MusicBox(Clone)") is not null);
-        var musicBox = Objects.Find("MusicBox(Clone)")!;
-        Tap();
-        CoreServices.Get<IAudioService>()!.StopLoopingAudio(fadeOut: true);
-        play.StepFor(1);
-        Assert.False(IsTurning());
-        Tap();
-
-        bool IsTurning() => musicBox.Get<KestryAnimator>()!.CurrentAnimation == "Play";
-
-        void Tap()
-        {
-            musicBox.Get<Prop>()!.OnTouchBegan(new());
-            play.StepFor(1);
-            Assert.True(IsTurning());
-        }
+        musicBox.Get<Prop>()!.OnTouchBegan(new());
+        play.StepFor(0.5f);
+        Assert.True(musicBox.Get<KestryAnimator>()!.IsPlaying("Play"));
+        Assert.False(AudioPause.IsPaused(Sounds.Music));
     }
 
     [Fact]

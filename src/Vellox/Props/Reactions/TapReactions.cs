@@ -26,9 +26,6 @@ namespace Kestry.Vellox.Props
         }
 
         protected abstract void OnTapped(Prop prop);
-
-        /// <summary>Ends a reaction that would continue until the next tap.</summary>
-        internal virtual void SwitchOff() { }
     }
 
     /// <summary>Plays a sound when the prop is tapped.</summary>
@@ -41,6 +38,9 @@ namespace Kestry.Vellox.Props
         [Authored] private bool _pausesMusic = false;
         [Authored] private AudioClip? _audioClip = null;
         private PropLoop? _loop;
+
+        /// <summary>True while the looping sound plays. It may end without a tap, for example when a quest begins.</summary>
+        public bool IsLooping => _loop is { IsPlaying: true };
 
         protected override void OnDisabled()
         {
@@ -63,21 +63,16 @@ namespace Kestry.Vellox.Props
             else
             {
                 _loop.Start(_audioClip);
-                StartTask(Accompany(_loop));
+                if (_pausesMusic) StartTask(PauseMusic(_loop));
             }
         }
 
-        private IEnumerator Accompany(PropLoop loop)
+        private IEnumerator PauseMusic(PropLoop loop)
         {
-            if (_pausesMusic) AudioPause.Request(this, Sounds.Music);
+            AudioPause.Request(this, Sounds.Music);
             while (loop.IsAudible) yield return null;
-            if (_pausesMusic) AudioPause.Release(this);
-            // If it was not a tap that has ended the sound, but a quest, the other reactions have to end, too.
-            if (!loop.IsPlaying) yield break;
-            foreach (var reaction in Object.GetAll<TapReaction>()) reaction.SwitchOff();
+            AudioPause.Release(this);
         }
-
-        internal override void SwitchOff() => _loop?.Stop(fadeOut: false);
     }
 
     /// <summary>Plays particles when the prop is tapped.</summary>
@@ -114,11 +109,6 @@ namespace Kestry.Vellox.Props
             if (_isPlaying) _particles!.Play();
             else _particles!.Stop();
         }
-
-        internal override void SwitchOff()
-        {
-            if (_isPlaying) Toggle();
-        }
     }
 }
 
@@ -131,39 +121,21 @@ namespace Kestry.Vellox.Props.Animation
     }
 
     /// <summary>Plays an animation when the prop is tapped, and ignores further taps until it has ended.</summary>
-    /// <remarks>With <c>_toggleAnimation</c>, it repeats until the next tap.</remarks>
     public sealed class TapPropAnimation : TapReaction, IPropAnimator
     {
-        [Authored] private bool _toggleAnimation = false;
         [Authored] private KestryAnimator? _animator = null;
         [Authored] private string _tapAnimation = "";
-        private bool _isRepeating;
 
         protected override void OnDisabled()
         {
             base.OnDisabled();
-            _isRepeating = false;
             StopAnimation();
         }
 
         protected override void OnTapped(Prop prop)
         {
-            if (_animator == null) return;
-            if (_toggleAnimation) TapDebounce.Once(this, Toggle);
-            else if (!(_animator.IsPlaying() && _animator.CurrentAnimation == _tapAnimation)) PlayAnimation();
-        }
-
-        private void Toggle()
-        {
-            _isRepeating = !_isRepeating;
-            if (_isRepeating) _animator!.Play(_tapAnimation, new() { [AnimationParameters.WrapMode] = WrapMode.Loop });
-            else if (_animator!.DefaultAnimations is [{ } idle, ..])
-                _animator.Play(idle.Name, new() { [AnimationParameters.Crossfade] = true });
-        }
-
-        internal override void SwitchOff()
-        {
-            if (_isRepeating) Toggle();
+            if (_animator != null && !(_animator.IsPlaying() && _animator.CurrentAnimation == _tapAnimation))
+                PlayAnimation();
         }
 
         public void PlayAnimation()
@@ -174,6 +146,35 @@ namespace Kestry.Vellox.Props.Animation
         public void StopAnimation()
         {
             if (_animator != null) _animator.Stop();
+        }
+    }
+
+    /// <summary>Moves a prop and emits particles as long as its looping sound plays.</summary>
+    /// <remarks>
+    /// This component has no state of its own, but compares the animation and the particles with the sound. So they
+    /// can't differ, whatever has started or ended the sound.
+    /// </remarks>
+    public sealed class LoopingSoundAnimation : Component
+    {
+        [Authored] private TapPropAudio? _sound = null;
+        [Authored] private KestryAnimator? _animator = null;
+        [Authored] private string _animation = "";
+        [Authored] private ParticleSystem? _particles = null;
+
+        protected override void Update()
+        {
+            bool isLooping = _sound != null && _sound.IsLooping;
+            if (_animator != null && isLooping != (_animator.CurrentAnimation == _animation)) Animate(_animator, isLooping);
+            if (_particles == null || isLooping == _particles.IsEmitting) return;
+            if (isLooping) _particles.Play();
+            else _particles.Stop();
+        }
+
+        private void Animate(KestryAnimator animator, bool isLooping)
+        {
+            if (isLooping) animator.Play(_animation, new() { [AnimationParameters.WrapMode] = WrapMode.Loop });
+            else if (animator.DefaultAnimations is [{ } idle, ..])
+                animator.Play(idle.Name, new() { [AnimationParameters.Crossfade] = true });
         }
     }
 }
