@@ -188,16 +188,19 @@ public sealed class PosterTests : IDisposable
         Assert.Equal(isColoured, poster.IsGraffitied);
     }
 
-    /// <summary>It would hide a part of the picture, and receive the strokes of a finger that colours it.</summary>
+    /// <summary>
+    /// It would hide a part of the picture, and wouldn't answer taps until the poster has been coloured.
+    /// </summary>
     [Fact]
     public void No_prop_stands_in_a_poster()
     {
+        const float MinDistance = 0.6f;                      // metres, half as much as a poster is wide
         var props = Objects.Find("Things")!.AllInChildren<ObjectProxy>();
         foreach (var file in Files.Below("Posters/Layouts"))
             foreach (var spot in Resources.Load<SceneObject>(file.Path)!.AllInChildren<PosterSpawnPoint>(inactive: true))
             {
                 var position = spot.Transform.Position.WithY(0);
-                var inPoster = props.Where(prop => Vector3.Distance(prop.Transform.Position.WithY(0), position) < 0.3f);
+                var inPoster = props.Where(prop => Vector3.Distance(prop.Transform.Position.WithY(0), position) < MinDistance);
                 Assert.Empty(inPoster.Select(prop => $"{prop.Name} in {file.Path}"));
             }
     }
@@ -205,9 +208,11 @@ public sealed class PosterTests : IDisposable
     [Fact]
     public void Music_box_in_front_of_a_coloured_poster_can_be_tapped()
     {
-        var box = Objects.Find("MusicBox(Clone)")!.Get<Prop>()!;
-        var poster = Posters.MinBy(poster => Vector3.Distance(poster.Transform.Position, box.Transform.Position))!;
+        var poster = Posters.MinBy(static poster => poster.Transform.Position.Z)!;  // nothing stands in front of it
+        var position = poster.Transform.Position.WithY(0) + new Vector3(-0.3f, 0, -0.2f);
+        var box = Objects.Copy(Resources.Load<SceneObject>("Props/SaltmereBay/MusicBox")!, position, Quaternion.Identity).Get<Prop>()!;
         Tap(poster);
+        box.Object.SetActive(true);
         GoTo(poster);
         int taps = 0;
         box.TouchBegan += _ => taps++;
