@@ -201,6 +201,5 @@ def lighthouse():
     panes = [window(.3, .42).move(0, -r - .02, z).turn(z=a) for a, z, r in ((-12, 1.75, .84), (20, 3.3, .72))]
     return join(out, lathe([(1.25, 0), (1.28, .1), (1.2, .32)], "stone", WOOD, 18),
                 lathe([(.8, height - .12), (.86, height), (.86, height + .07), (.4, height + .09)], "cream", WOOD, 18),
-                rail, hoop, light, bars, hat,
-                ball(.1, "honey", ENAMEL, 8).move(0, 0, height + 1.72), panes,
+                rail, hoop, join(light, bars, hat, ball(.1, "honey", ENAMEL, 8).move(0, 0, height + 1.72)).bone("lamp"), panes,
                 opening(.6, 1.15, "cream", "teal").move(0, -1.0, .3))

@@ -222,7 +222,7 @@ def lighthouse(height=3.6):
     lamp_ = lathe([(.36, 0), (.38, .3), (.36, .62)], "FFE08F", GLOW, 12).move(0, 0, height + .16)
     hood = lathe([(.56, 0), (.58, .04), (.4, .26), (.12, .46), (0, .5)], "teal", ENAMEL, 14).move(0, 0, height + .76)
     lights = [round_window(.17).move(0, .111 * z - .95, z).turn(z=a) for a, z in ((-14, 2.15), (38, 1.6), (24, 2.8))]
-    return join(out, deck, rail, lamp_, hood,
-                ball(.12, "honey", ENAMEL, 8).move(0, 0, height + 1.3), lights,
+    knob = ball(.12, "honey", ENAMEL, 8).move(0, 0, height + 1.3)
+    return join(out, deck, rail, join(lamp_, hood, knob).bone("lamp"), lights,
                 door("teal").scale(.95).move(0, -.95, .05),
                 lathe([(1.2, -.4), (1.25, .04), (1.1, .1)], "stone", WOOD, 16))

@@ -83,6 +83,10 @@ MOTIONS = {
         "wash": (None, (0, 0, 1.55), sway((13, 0, 0))),
         "more": (None, (0, 0, 1.55), sway((16, 0, 0), lag=.3))
     }),
+    "Lighthouse":
+    part(8, "lamp", HERE, lambda share: (HERE, HERE)),
+    "Lookout":
+    part(5, "ring", (-.45, -.72, 2.4), sway((0, 3, 0))),
     "Palm":
     part(7, "crown", (.9, 0, 2.8), sway((2.5, 2.5, 3))),
     "PalmSmall":

@@ -198,6 +198,8 @@ ANSWERS |= {
     "Crab": {"Scuttle": (2.6, {"all": lambda t: ((0, 8 * sin(40 * pi * t), 25 * sin(2 * pi * t)), (.8 * sin(2 * pi * t) * (1 - .3 * t), 0, .03 * abs(sin(20 * pi * t))))})},
     "Snail": {"Hurry": (3.6, {"all": lambda t: ((0, 0, 18 * sin(6 * pi * t)), (0, -.7 * there_and_back(t, (0, .4), (.6, 1)), .04 * abs(sin(16 * pi * t))))})},
     "Crane": {"Lift": (3.8, {"load": lambda t: (fading(t, 3, (10, 16, 60))[0], (0, 0, .8 * sin(pi * glide(t)) ** 2))})},
+    "Lighthouse": {"Shine": (1.8, {"lamp": lambda t: (HERE, (0, 0, .34 * abs(sin(3 * pi * t)) * (1 - t)))})},
+    "Lookout": {"Swing": (2.8, {"ring": lambda t: fading(t, 4, (0, 34, 0))})},
     "Laundry": {"Flap": (2, {"wash": lambda t: fading(t, 4, (64, 0, 0)), "more": lambda t: fading(t, 3.5, (-58, 0, 0))})},
     "Washing": {"Flap": (2.4, {"wash": lambda t: fading(t, 3, (50, 0, 0))})},
     "Bunting": {"Flap": (1.8, {"flags": lambda t: fading(t, 5, (48, 0, 0))})},

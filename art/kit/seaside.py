@@ -137,7 +137,7 @@ def lookout():
         lathe([(.05, -.3), (.05, 0), (.07, .02), (.075, .28), (.05, .28)], "honey", ENAMEL,
               9).turn(x=82).move(.35, -.55, 2.62), tube([(.35, -.52, 1.95), (.35, -.52, 2.6)], .03, "walnut"))
     buoy_ring = swim_ring("coral", .25).scale(.9).turn(x=90).move(-.45, -.72, 2.05)
-    return join(legs, cross, deck, posts, rails, ladder, roof, scope, buoy_ring,
+    return join(legs, cross, deck, posts, rails, ladder, roof, scope, buoy_ring.bone("ring"),
                 flag(.7, "honey", .5).move(0, 0, 3.8),
                 box(.9, .4, .32, "teal", FELT, .08, 2).move(0, .3, 1.94))
 

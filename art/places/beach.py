@@ -141,7 +141,10 @@ def walkway(points, piece=4.0):
     return out
 
 
-CALLERS = {"HutSea": "CallerHoney", "HutCoral": "CallerTeal", "HutTeal": "CallerHoney", "HutHoney": "CallerCoral", "HutRose": "CallerDeep"}
+CALLERS = {  # who opens the door of each house, how far the door is from its middle, and its height
+    **{hut: (caller_, .83, .12) for hut, caller_ in (("HutSea", "CallerHoney"), ("HutCoral", "CallerTeal"), ("HutTeal", "CallerHoney"), ("HutHoney", "CallerCoral"), ("HutRose", "CallerDeep"))},
+    "Lighthouse": ("CallerTeal", 1.02, .3)
+}
 
 
 def scatter(models, count, inside, seed, size=(.8, 1.2)):
@@ -269,8 +272,9 @@ def placements():
     def clear(x, z, far=1.2):
         return all(math.dist((x, z), spot) > far for spot in taken) and coast_distance([x], [z])[0] > 2
 
-    for name, x, z, face, *_ in [spot for spot in out if "/Hut" in spot[0]]:
-        out.append((PROP + "Saltmere/" + CALLERS[name.split("/")[-1]], x + .83 * sin(radians(face)), z - .83 * cos(radians(face)), face, .9, .12))
+    for name, x, z, face, *_ in [spot for spot in out if spot[0].split("/")[-1] in CALLERS]:
+        caller_, front, up = CALLERS[name.split("/")[-1]]
+        out.append((PROP + "Saltmere/" + caller_, x + front * sin(radians(face)), z - front * cos(radians(face)), face, .9, up))
     dunes = scatter(("DuneGrass", "DuneGrassPale", "DuneGrass"), 170,
                     lambda x, z: clear(x, z) and not inside(x, z, .2) and x > -29, 3)
     tufts = scatter(("DuneGrass", "DuneGrassPale"), 16,
@@ -459,7 +463,7 @@ BORROWED = {
     "SailTeal": boat,
     "SailHoney": boat,
     "SailCoral": boat,
-    **{name: caller for name in CALLERS.values()}
+    **{name: caller for name, *_ in CALLERS.values()}
 }
 
 
@@ -602,6 +606,7 @@ THINGS = with_seats(SANDS | {  # props that react to the player; everything else
     "Campfire": humming(untouchable(.9, .6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), "Driftwood": answer(.4, .6, "Wobble", "KnockWood"), "Rake": touched_on_model(answer(.4, .6, "Wobble", "KnockWood")),
     **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Bunting": touched_on_model(answer(.9, .6, "Flap", "Flutter")), **{name: answer(1.7, 1, "Wobble", "Flutter") for name in ("TentCoral", "TentSea")},
     "PuppetBooth": answer(2.1, .8, "Play", "Jingle"), "LobsterPot": answer(.5, .45, "Hop", "Creak"), "Washing": touched_on_model(answer(1.9, .9, "Flap", "Flutter")), "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1),
+    "Lighthouse": touched_on_model(answer(6, 1, "Shine", "BellFlower1", burst=SPARKS, over=5.8)), "Lookout": touched_on_model(answer(3.4, .9, "Swing", "Squeak2")),
     "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", burst=SPARKS, tags=["SoccerNetProp"]), "Shake"),
     **{name: pin(carried(.62, (.17, .17), .18, .3)) for name in ("Skittle", "SkittleTeal")}, "BucketTeal": carried(.4, (.44, .44), 1, .1, stacks=True)
 }, MODELS)

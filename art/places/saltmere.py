@@ -850,7 +850,7 @@ def make(folder, wanted):
 SOFT = ("Songbird", "Crab", "Snail", "Butterfly", "Duck", "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud",
         "Sea", "Hill", "Kite", "Coil", "Shell", "Caller", "LeafHeap")  # no obstacles
 
-WOOL, DROPS, LEAVES = ("F4B6C8", "BFE0F0", "F6D98A"), ("8FC8E8", "FFFFFF", "BFE0F0"), ("EDB54A", "F09A5B", "E5705C")
+WOOL, DROPS, LEAVES, LIGHT = ("F4B6C8", "BFE0F0", "F6D98A"), ("8FC8E8", "FFFFFF", "BFE0F0"), ("EDB54A", "F09A5B", "E5705C"), ("FFE08F", "FFF3CF", "EDB54A")
 GREEN, NOTES = ("A3BC5C", "74944E", "F7EBD3"), ("E5705C", "EDB54A", "3C8F86")
 THINGS = with_seats({  # props that react to the player; everything else is scenery
     **{name: answer(1.35, .42, "Open", "KnockKnock") for name in MODELS if name.startswith("Caller")},
@@ -865,6 +865,7 @@ THINGS = with_seats({  # props that react to the player; everything else is scen
     **{name: answer(.8, .42, "Squash", "Rustle", burst=GREEN) for name in ("BushRose", "BushCream", "BushHoney")}, "Topiary": answer(1.9, .4, "Squash", "Squeak3"),
     **{name: answer(1.9, .35, "Wobble", "Rustle") for name in ("SunflowerCoral", "SunflowerRose", "SunflowerHoney", "SunflowerLilac")},
     **{name: answer(2.6, .7, "Shake", "Rustle", burst=GREEN, over=1.9) for name in ("TreePink", "TreeApple")}, "Palm": answer(2.8, .4, "Shake", "Rustle"),
+    "Lighthouse": touched_on_model(answer(4, 1, "Shine", "BellFlower1", burst=LIGHT, over=4.2)),
     "Bollard": answer(.62, .26, "Squash", "Squeak1"), "Coil": answer(.3, .4, "Squash", "Squeak1"), "LifeRing": answer(1.6, .4, "Wobble", "Squeak2"), "Anchor": answer(2, .7, "Wobble", "BellFlower1"), "LobsterPot": answer(.5, .45, "Hop", "Creak"),
     "Crane": answer(3.2, 1, "Lift", "Creak"), "Trawler": answer(2.4, 1.2, "Rock", "ShipHorn"), "Whale": answer(1.4, 1.3, "Dive", "Gush", burst=DROPS, over=1.5), "Buoy": answer(1.2, .5, "Ring", "HarbourBell"),
     **{name: answer(1.8, .8, "Rock", "Splash") for name in ("SailCoral", "SailHoney", "SailTeal")}, **{name: answer(.5, .6, "Rock", "Splash") for name in ("Rowboat", "RowboatHoney")},
