@@ -22,6 +22,7 @@ from errands import errands
 from glb import trim, write
 from ground import blocks, inside, loop, mottle, patch, paving, ring_paving, seam, shrink, slab
 from motion import write_toy
+import port  # noqa: F401 (adds the motions of the doors to MOTIONS)
 
 GARDEN, TOWN, PROP = "Models/Garden/", "Models/Saltmere/", "Models/"
 WEST, EAST, SOUTH, NORTH = -23, 23, -20.4, 19.6  # the limits of the walkable area
@@ -243,7 +244,7 @@ INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
             ("ChairSun", 13.5, -16.25, 48, 1), ("Bench", 1.95, 5.25, -12, 1), ("Bench", -1.95, 5.25, 12, 1), ("Bench", 1.2, 15.75, 0, 1), ("Bench", -8.8, -.6, -54, 1), ("Bench", 7.4, 10.6, -20, 1)],
     "Carry": [("Pumpkin", -16.4, -17.8, 0, 1), ("Pumpkin", -19.9, -18.2, 70, .9), ("PumpkinHoney", -14.9, -11.4, 20, 1), ("PumpkinHoney", 3.6, -17.6, 0, 1), ("Carrot", -13.2, -13.3, 40, 1.15), ("Carrot", -13.7, -12.0, 110, 1.15),
               ("Carrot", -7.2, -16.6, -30, 1), ("WateringCan", -5.4, -9.6, 30, 1.15)],
-    "Touch": [("Apples", 11.4, 14.4, 0, 1), ("Apples", 19.0, 17.3, 0, 1), ("Apples", 22.4, 12.7, 0, 1), ("Blossom", 14.6, 18.5, 0, 1), ("Blossom", 20.9, -10.6, 0, 1.1), ("Willow", -18.7, 4.0, 0, 1), ("Door", -21.1, -9.2, 14, 1), ("Door", -19.3, 16.0, 24, .8), ("Beans", -11.7, -15.4, 0, 1), ("Panes", 16.9, 1.2, -14, 1)]
+    "Touch": [("CallerCoral", -20.94, -9.48, 12.5, 1.1), ("CallerTeal", -19.27, 15.96, 24, .79), ("Panes", 16.9, 1.2, -14, 1)]
 }.items() for name, x, z, face, size in spots]
 
 PETALS, LEAVES, EARTH, WATER = ("EFAFA6", "FFF3EF", "F6CFCB"), ("A3BC5C", "74944E", "C4D684"), ("8D6A55", "A9836A", "A3BC5C"), ("CDEBEE", "8CCBCB", "FFFFFF")
@@ -262,8 +263,13 @@ THINGS = with_seats({
     "Sprinkler": answer(.8, .7, "Spray", "Gush", near=1.8, burst=WATER), "FlowerClock": answer(.7, .9, "Strike", "HourBells"), "LittleFountain": answer(1, .65, "Gush", "Gush", near=1.7), "StrawMan": answer(2.1, .4, "Dance", "Rustle"), "Teapot": answer(1.4, .7, "Clatter", "Clatter", near=1.6),
     "DrippingCan": answer(1.6, .5, "Wobble", "Drip", burst=WATER, over=1.1), "TulipBarrow": answer(1.2, .7, "Shake", "Rustle", burst=PETALS), "HoneyStand": answer(.9, .5, "Shake", "Clatter"), "RainBarrel": answer(.8, .36, "Squash", "Drip", burst=WATER),
     "HedgeBall": answer(1, .35, "Squash", "Rustle", near=.9),
-    "Apples": answer(2.6, .9, "", "Rustle", burst=("E5705C", "B24A42", "A3BC5C"), over=2.1), "Blossom": answer(2.6, .9, "", "Rustle", burst=PETALS, over=2.2), "Willow": answer(2.9, .9, "", "Rustle", burst=LEAVES, over=2.4),
-    "Door": answer(1.3, .4, "", "KnockKnock", burst=("F7EBD3",), over=1.1), "Beans": answer(2.2, .7, "", "Rustle", burst=LEAVES), "Panes": answer(1.5, .8, "", "BellFlower3", burst=PETALS),
+    **{name: answer(2.6, .9, "Shake", "Rustle", burst=("E5705C", "B24A42", "A3BC5C"), over=2.1) for name in ("OrchardTree", "OrchardTreeHoney", "LadderTree")}, "BlossomTree": answer(2.6, .9, "Shake", "Rustle", burst=PETALS, over=2.2),
+    "WillowTree": answer(2.9, .9, "Sway", "Rustle", burst=LEAVES, over=2.4), "BeanTent": answer(2.2, .7, "Shake", "Rustle", burst=LEAVES), "FlowerArch": touched_on_model(answer(2.6, 1.2, "Wobble", "Rustle", burst=PETALS, over=2.4)),
+    **{name: touched_on_model(answer(.6, .3, "Wobble", "Rustle")) for name in MODELS if name.startswith(("Daisies", "Poppies", "Alliums", "Lupins", "Tulips", "Lavender", "Hollyhock", "Reeds", "FallenTulips"))},
+    **{name: touched_on_model(answer(.6, .4, "Squash", "Rustle")) for name in MODELS if name.startswith(("Hydrangea", "Fern", "Rhubarb"))}, **{name: touched_on_model(answer(.2, .3, "Squash", "Squeak3")) for name in ("TinyToadstools", "TinyToadstoolsHoney")},
+    **{name: touched_on_model(answer(.1, .4, "Wobble", "Drip")) for name in ("LilyPads", "LilyPadsSmall")}, "Dragonfly": touched_on_model(answer(.8, .3, "Turn", "Buzz")), "Stump": answer(.5, .45, "Wobble", "KnockWood"),
+    "FishingSpot": touched_on_model(answer(1.2, .4, "Wobble", "Drip")), "PottingBench": touched_on_model(answer(1, .8, "Shake", "Clatter")), "ColdFrame": touched_on_model(answer(.5, .7, "Shake", "Clatter")),
+    **{name: answer(1.2, .38, "Open", "KnockKnock") for name in ("CallerCoral", "CallerTeal")}, "Panes": answer(1.5, .8, "", "BellFlower3", burst=PETALS),
     "Swing": answer(1.9, .85, "Push", "Creak"),
     "Pumpkin": carried(.28, mass=1.2), "PumpkinHoney": carried(.23, mass=.9), "Carrot": carried(.24, (.26, .62), .4), "WateringCan": carried(.4, (.55, .34), .7)
 }, MODELS)
@@ -271,8 +277,8 @@ WALK_THROUGH = "Bees", "Sprinkler", "Frog", "DuckFamily", "Hedgehog", "Pumpkin",
 
 
 def model_of(name):
-    """The model of a prop. None if the prop only receives taps for a part of the scenery, such as a tree or a door."""
-    return GARDEN + name if name in MODELS else TOWN + name if name in ("Hive", "WateringCan") else None
+    """The model of a prop. None if the prop only receives taps for a part of the scenery, such as the panes of the greenhouse."""
+    return GARDEN + name if name in MODELS else TOWN + name if name in ("Hive", "WateringCan", "CallerCoral", "CallerTeal") else None
 
 
 # ---- the shape of the land ------------------------------------------------------------------------------------
