@@ -202,7 +202,7 @@ ANSWERS |= {
     "Lookout": {"Swing": (2.8, {"ring": lambda t: fading(t, 4, (0, 34, 0))})},
     "Laundry": {"Flap": (2, {"wash": lambda t: fading(t, 4, (64, 0, 0)), "more": lambda t: fading(t, 3.5, (-58, 0, 0))})},
     "Washing": {"Flap": (2.4, {"wash": lambda t: fading(t, 3, (50, 0, 0))})},
-    "Bunting": {"Flap": (1.8, {"flags": lambda t: fading(t, 5, (48, 0, 0))})},
+    **{name: {"Flap": (1.8, {"flags": lambda t: fading(t, 5, (48, 0, 0))})} for name in ("Bunting", "Garland")},
     "Kite": {"Loop": (2.8, {"kite": lambda t: ((14 * sin(2 * pi * t), 24 * sin(4 * pi * t) * (1 - t), 0), HERE)})},
     "Pennant": {"Flap": (1.8, {"flag": lambda t: fading(t, 6, (0, 0, 58))})},
     "Plane": {"Start": (3.4, {"propeller": lambda t: ((0, 3600 * glide(t), 0), HERE)})},

@@ -94,7 +94,7 @@ def placements():
     square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("CandyStall", -6.0, -1.6, 34), ("Garland", -.65, 3.95, 1, .55, 1.9), ("PaperFlock", 0, 1, 0)]
     bushes = [(f"WoolBush{i % 3}", x, z, 50 * i, size) for i, (x, z, size) in enumerate((
         (-5.4, 5.5, 1), (-1.9, 5.2, .9), (1.0, 5.2, 1), (-8.2, .3, .8), (1.4, -5.3, .8), (-19.2, -14.4, 1), (-11.0, -13.5, .9), (-18.0, -15.4, .8), (22.9, -4.6, 1), (15.2, -2.6, .9), (20.4, -10.2, 1),
-        (-12.6, 16.2, 1), (-20.4, 10.2, .9), (-10.4, 11.0, .8), (14.6, 9.2, .9), (19.2, 12.6, .8), (15.2, 18.0, 1), (9.2, 13.2, .8)))]
+        (-12.6, 16.2, 1), (-20.3, 11.4, .9), (-10.4, 11.0, .8), (14.6, 9.2, .9), (19.2, 12.6, .8), (15.2, 18.0, 1), (9.2, 13.2, .8)))]
     workshop = [("TowerSky", -17.4, 15.2, 14, 1.05)]
     sky = [("FreeBalloonCoral", .8, 14.5, 0, 1, -1.5), ("FreeBalloonTeal", -5.2, 20, 40, 1.1, -2.5), ("FreeBalloonLilac", 24.5, 6, 0, 1, -2.5), ("FreeBalloonTeal", 12.4, -14.5, 20, .9, -6), ("FreeBalloonLilac", -22, 2.2, 60, 1, -3), ("FreeBalloonCoral", 8, 27, 10, 1.2, 0),
            (TOWN + "CloudLarge", -34, 22, 20, 1.4, -7), (TOWN + "CloudLarge", 32, 24, 0, 1.5, -9), (TOWN + "CloudSmall", 4, 21, 0, 1.5, -6), (TOWN + "CloudSmall", 27, 2, 30, 1.6, -7), (TOWN + "CloudSmall", -27, -2, 60, 1.8, -8),
@@ -179,7 +179,7 @@ INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
     "Ring": [("Lantern", -13.4, -8.5, 0, 1), ("Lantern", -4.4, -4.9, 0, 1), ("Lantern", 2.4, -2.6, 0, 1), ("Lantern", 16.6, -2.4, 0, 1), ("Lantern", -14.2, 8.6, 0, 1), ("Lantern", 9.7, 15.9, 0, 1)],
     "Play": [("FeltSun", -14.4, 14.9, -4, 1), ("WindOrgan", -.6, 4.7, 4, 1), ("LiftBasket", -18.3, -9.2, -24, 1), ("BirdBoard", -16.2, -9.0, 14, 1), ("SpyGlass", 17.4, 10.2, 190, 1.15), ("SkyBalloon", 21.6, -3, 0, 1), ("SkyBalloon", 19, -1.9, 40, .8),
              ("Luggage", 19, -8, 14, 1), ("Windsock", 22.6, -7.4, 0, 1), ("RainJars", -11.8, 14.0, -30, 1), ("Spindles", -18.5, 11.9, 40, 1), ("CafeTable", 16.8, 14.8, 20, 1)],
-    "Touch": [("CallerPlum", -3.5, 3.74, 6, .98), ("CallerTeal", 2.26, 3.48, -8, .89), ("CallerHoney", 4.25, 4.07, -16, .71), ("CallerCoral", -17.2, 14.38, 14, .93), ("Floss", -6.0, -1.6, 34, 1)],
+    "Touch": [("CallerPlum", -3.5, 3.74, 6, .98), ("CallerTeal", 2.26, 3.48, -8, .89), ("CallerHoney", 4.25, 4.07, -16, .71), ("CallerCoral", -17.2, 14.38, 14, .93)],
 }.items() for name, x, z, face, size in spots]
 
 CALLERS = "CallerPlum", "CallerTeal", "CallerHoney", "CallerCoral"  # the neighbours who open the doors of the towers
@@ -190,14 +190,14 @@ THINGS = with_seats({
     "FeltSun": answer(3, 1.1, "Rise", "SunSong"), "WindOrgan": answer(2.6, 1, "Play", "Organ"), "LiftBasket": answer(2.4, .7, "Ride", "Creak"), "BirdBoard": answer(2, .8, "Fly", "Flutter", near=1.7), "SpyGlass": answer(1.6, .5, "Swivel", "Swivel"),
     **{name: touched_on_model(answer(4.6, 1.2, "Sway", "Burner")) for name in MODELS if name.startswith("FreeBalloon")},
     "SkyBalloon": answer(4.6, 1.2, "Breathe", "Burner", burst=BREATH, over=1.5), "Luggage": answer(1.1, .6, "Hop", "PutDown"), "Windsock": answer(3, .4, "Turn", "Whirr"), "RainJars": answer(1.3, .8, "Shake", "Drip", burst=DROPS, over=1.3),
-    "Spindles": answer(1.4, .7, "Wobble", "Creak", burst=WOOLS), "CafeTable": answer(2.2, .6, "Wobble", "Clatter"), **{name: answer(1.2, .38, "Open", "KnockKnock") for name in CALLERS}, "Floss": answer(2.4, .9, "", "Puff", burst=WOOLS, over=1.7)
+    "Spindles": answer(1.4, .7, "Wobble", "Creak", burst=WOOLS), "CafeTable": answer(2.2, .6, "Wobble", "Clatter"), **{name: answer(1.2, .38, "Open", "KnockKnock") for name in CALLERS}, "CandyStall": answer(2.4, .9, "Wobble", "Puff", burst=WOOLS, over=1.7),
+    **{name: touched_on_model(answer(.6, .5, "Squash", "Rustle", burst=WOOLS)) for name in MODELS if name.startswith("WoolBush")}, "Garland": touched_on_model(answer(.6, .6, "Flap", "Flutter"))
 }, MODELS | {"Hammock": hammock})
 BORROWED = {**{name: TOWN for name in CALLERS}, "SkyBalloon": TOWN, "Windsock": TOWN, "CafeTable": BEACH, "Hammock": BEACH, "Lantern": PROP}
 
 
 def model_of(name):
-    """The model of a prop. None if the prop only receives taps for a part of the scenery, such as the roof of the candy stall."""
-    return HEIGHTS + name if name in MODELS else BORROWED[name] + (name.lower() if name == "Lantern" else name) if name in BORROWED else None
+    return HEIGHTS + name if name in MODELS else BORROWED[name] + (name.lower() if name == "Lantern" else name)
 
 
 def write_interactive_props(folder):
