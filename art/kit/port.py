@@ -192,6 +192,7 @@ ANSWERS |= {
     "Whale": {"Dive": (4, {"all": lambda t: ((-34 * sin(2 * pi * glide(t)), 0, 0), (0, .5 * sin(pi * glide(t)), -.75 * sin(pi * glide(t)) ** 2))})},
     "Balloons": {"Bob": (2.2, {"bunch": lambda t: fading(t, 3, (16, 22, 40), (0, 0, .3))})},
     "Gull": {"Fly": (3.4, {"all": lambda t: _up_and_round(t, 1.1, 1.6)})},
+    "GullFlying": {"Fly": (3.4, {"gull": lambda t: _up_and_round(t, 1.1, .8)})},
     "Songbird": {"Fly": (2.6, {"all": lambda t: _up_and_round(t, .55, .7, 2)})},
     "Butterfly": {"Fly": (2.8, {"all": lambda t: _up_and_round(t, .5, .8, 2)})},
     "Duck": {"Dive": (2.2, {"all": lambda t: ((-95 * there_and_back(t, (.05, .3), (.6, .85)), 0, 14 * sin(16 * pi * t) * (t > .8)), (0, 0, -.06 * sin(pi * t)))})},

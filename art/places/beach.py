@@ -590,7 +590,7 @@ def game_data(props):
     }
 
 
-SANDY, DROPS, SPARKS = ("E8C48A", "F7E1B6"), ("8FC8E8", "FFFFFF", "BFE0F0"), ("F6A04D", "FFD070", "E5705C")
+SANDY, DROPS, SPARKS, GREEN = ("E8C48A", "F7E1B6"), ("8FC8E8", "FFFFFF", "BFE0F0"), ("F6A04D", "FFD070", "E5705C"), ("A3BC5C", "74944E", "F7EBD3")
 SANDS = {name: answer(.8, .8, "Squash", "Puff", burst=SANDY) for name in ("SandCastle", "LittleCastle")}
 THINGS = with_seats(SANDS | {  # props that react to the player; everything else is scenery
     **{name: answer(1.2, .38, "Open", "KnockKnock") for name in ("CallerTeal", "CallerCoral", "CallerHoney", "CallerDeep")},
@@ -606,7 +606,7 @@ THINGS = with_seats(SANDS | {  # props that react to the player; everything else
     "Campfire": humming(untouchable(.9, .6), "Crackle"), "Chest": answer(.7, .55, "Hop", "Jingle", burst=SPARKS), "Driftwood": answer(.4, .6, "Wobble", "KnockWood"), "Rake": touched_on_model(answer(.4, .6, "Wobble", "KnockWood")),
     **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Bunting": touched_on_model(answer(.9, .6, "Flap", "Flutter")), **{name: answer(1.7, 1, "Wobble", "Flutter") for name in ("TentCoral", "TentSea")},
     "PuppetBooth": answer(2.1, .8, "Play", "Jingle"), "LobsterPot": answer(.5, .45, "Hop", "Creak"), "Washing": touched_on_model(answer(1.9, .9, "Flap", "Flutter")), "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1),
-    "Lighthouse": touched_on_model(answer(6, 1, "Shine", "BellFlower1", burst=SPARKS, over=5.8)), "Lookout": touched_on_model(answer(3.4, .9, "Swing", "Squeak2")),
+    "Lighthouse": touched_on_model(answer(6, 1, "Shine", "BellFlower1", burst=SPARKS, over=5.8)), "Lookout": touched_on_model(answer(3.4, .9, "Swing", "Squeak2")), "bush": answer(.8, .42, "Squash", "Rustle", burst=GREEN), "Thrift": touched_on_model(answer(.3, .3, "Wobble", "Rustle")),
     "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", burst=SPARKS, tags=["SoccerNetProp"]), "Shake"),
     **{name: pin(carried(.62, (.17, .17), .18, .3)) for name in ("Skittle", "SkittleTeal")}, "BucketTeal": carried(.4, (.44, .44), 1, .1, stacks=True)
 }, MODELS)
@@ -620,7 +620,7 @@ def is_interactive(model, x, z, *_):
 
 
 def model_of(name):
-    return BEACH + name if name in MODELS else PROP + (name if name in ("lantern", "boat") else f"Saltmere/{name}")
+    return BEACH + name if name in MODELS else PROP + (name if name in ("lantern", "boat", "bush") else f"Saltmere/{name}")
 
 
 SHIMMER = [  # to the café and the castles; out to the end of the jetty; to the rock pool and the camp

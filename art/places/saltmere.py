@@ -864,8 +864,11 @@ THINGS = with_seats({  # props that react to the player; everything else is scen
     **{name: answer(1, .3, "Wobble", "Rustle") for name in ("PotCoral", "PotCream", "PotRose")}, **{name: answer(.75, .7, "Shake", "Rustle", burst=WOOL) for name in ("Planter", "PlanterLilac")},
     **{name: answer(.8, .42, "Squash", "Rustle", burst=GREEN) for name in ("BushRose", "BushCream", "BushHoney")}, "Topiary": answer(1.9, .4, "Squash", "Squeak3"),
     **{name: answer(1.9, .35, "Wobble", "Rustle") for name in ("SunflowerCoral", "SunflowerRose", "SunflowerHoney", "SunflowerLilac")},
-    **{name: answer(2.6, .7, "Shake", "Rustle", burst=GREEN, over=1.9) for name in ("TreePink", "TreeApple")}, "Palm": answer(2.8, .4, "Shake", "Rustle"),
-    "Lighthouse": touched_on_model(answer(4, 1, "Shine", "BellFlower1", burst=LIGHT, over=4.2)),
+    **{name: answer(2.6, .7, "Shake", "Rustle", burst=GREEN, over=1.9) for name in ("tree", "TreePine", "TreePink", "TreeApple")}, "Palm": answer(2.8, .4, "Shake", "Rustle"),
+    **{name: touched_on_model(answer(.5, .9, "Squash", "Rustle", burst=GREEN)) for name in ("Hedge", "FlowerBed", "Vegetables")}, "LilyPond": touched_on_model(answer(.2, 1.4, "", "Splash", burst=DROPS, over=.3)),  # it stands still, because ducks swim on it
+    "Lighthouse": touched_on_model(answer(4, 1, "Shine", "BellFlower1", burst=LIGHT, over=4.2)), "Parasol": answer(2.4, .35, "Turn", "Puff"), "StripedPost": answer(1.8, .26, "Squash", "Squeak1"),
+    **{name: touched_on_model(answer(.9, .6, "Flap", "Flutter")) for name in ("Bunting4", "Bunting6", "Bunting8")}, "GullFlying": touched_on_model(answer(.4, .4, "Fly", "GullCry")),
+    "Ramp": touched_on_model(answer(1.1, .9, "Shake", "KnockWood")), "Podium": touched_on_model(answer(1.2, .9, "Shake", "Jingle", burst=LIGHT, over=1.1)), "TicketHut": answer(2.2, .9, "Wobble", "Puff", burst=WOOL, over=1.9),
     "Bollard": answer(.62, .26, "Squash", "Squeak1"), "Coil": answer(.3, .4, "Squash", "Squeak1"), "LifeRing": answer(1.6, .4, "Wobble", "Squeak2"), "Anchor": answer(2, .7, "Wobble", "BellFlower1"), "LobsterPot": answer(.5, .45, "Hop", "Creak"),
     "Crane": answer(3.2, 1, "Lift", "Creak"), "Trawler": answer(2.4, 1.2, "Rock", "ShipHorn"), "Whale": answer(1.4, 1.3, "Dive", "Gush", burst=DROPS, over=1.5), "Buoy": answer(1.2, .5, "Ring", "HarbourBell"),
     **{name: answer(1.8, .8, "Rock", "Splash") for name in ("SailCoral", "SailHoney", "SailTeal")}, **{name: answer(.5, .6, "Rock", "Splash") for name in ("Rowboat", "RowboatHoney")},
