@@ -170,12 +170,34 @@ def toys(folder):
     return out
 
 
+QUIET = [  # models that don't answer taps, because they don't invite a touch. Variants such as "TowelCoral" are included.
+    *GROUND, "Grass", "Water", "Sea", "Surf", "Land",
+    "Towel", "PicnicQuilt", "Hoofprints", "Drawing", "Raked", "Islet",  # lie flat on the ground: a tap sends the friend there
+    "BeachGate", "PalaceGate", "HedgeArch", "SkyStairs", "TownGate", "WicketGate",  # lead to other locations
+    "Bakery", "Post", "ToyShop", "TeaHouse", "Cottage", "Tall", "Cabin", "Hut", "Greenhouse", "GlassHouse", "ToolShed", "Toadhouse", "Tower",  # their doors answer
+    "gazebo", "Grandstand",  # their benches answer
+    "Picket", "Wattle", "DuneFence", "Rope", "Slack", "LowHedge",  # are in the way of taps on the ground behind them
+    "PaperFlock",  # flies past everything else
+    "Rock", "Boulder", "DuneGrass",
+    "house", "Palace", "SkyTower", "Hill", "TulipRows", "Cloud", "CloudsBelow", "Island"  # out of reach
+]
+
+
+def check_answers(location, models, props):
+    """Raises an error if a model neither is a toy nor is listed as one that needn't answer taps."""
+    names = {entry["model"].split("/")[-1] for entry in models if entry["model"] not in props}
+    silent = sorted(name for name in names if not any(re.fullmatch(f"{quiet}([A-Z0-9].*)?", name) for quiet in QUIET))
+    if silent:
+        raise ValueError(f"{location}: taps on these models have no effect: {', '.join(silent)}. Add them to THINGS, or to QUIET if they don't invite a touch.")
+
+
 def write_scenery(folder, location, models, area_of):
     """Writes a template with the models of each area, which is inactive until it is loaded, and a scene that shows all areas.
 
     A child can't know which of two identical things is scenery. So models that are a toy or a seat elsewhere are one here, too.
     """
     areas, props = {}, toys(folder)
+    check_answers(location, models, props)
     for entry in models:
         (x, high, y), name = entry["at"], entry["model"].split("/")[-1]
         child = {"name": name, "template": entry["model"], "position": [x, high, y], "rotation": entry["turn"]}
