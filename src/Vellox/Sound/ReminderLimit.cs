@@ -3,7 +3,7 @@ namespace Kestry.Vellox.Audio;
 /// <summary>Limits how often the game reminds a player who does not respond.</summary>
 /// <remarks>
 /// <para>All spoken reminders follow these rules.</para>
-/// <para>After each reminder, the wait for the next one doubles, up to eight times the first wait.
+/// <para>After each reminder, the wait for the next one doubles, until it is a minute.
 /// When the player makes progress, the first wait applies again.</para>
 /// <para>After three reminders without any input, probably nobody is playing any more.
 /// There are no further reminders until the next touch, key press or movement of the mouse.
@@ -12,7 +12,8 @@ namespace Kestry.Vellox.Audio;
 internal static class ReminderLimit
 {
     private const int MaxReminders = 3;
-    private const int MaxDoublings = 3;
+    /// <summary>Seconds between two reminders. Another player may have taken over, who doesn't know what to do.</summary>
+    private const float MaxWait = 60;
 
     private static double s_lastUseTime;
     private static int s_count;
@@ -25,7 +26,7 @@ internal static class ReminderLimit
     /// <summary>Returns the wait for the next reminder in seconds.</summary>
     /// <param name="reminderCount">The number of reminders since the player last made progress.</param>
     public static float GetWait(float firstWait, int reminderCount) =>
-        firstWait * (1 << Math.Min(reminderCount, MaxDoublings));
+        Math.Min(firstWait * MathF.Pow(2, reminderCount), Math.Max(firstWait, MaxWait));
 
     /// <summary>Call this for each reminder.</summary>
     public static void Count() =>

@@ -173,16 +173,16 @@ public sealed class FirstVisitTests : IDisposable
     }
 
     [Fact]
-    public void Reminders_become_rarer_while_the_player_only_touches_Tansy()
+    public void Waits_for_the_next_reminder_double_up_to_a_minute_while_the_player_only_touches_Tansy()
     {
         var times = RecordTimes("VO_FTUX_LEARNTAP");
         WatchIntro();
-        for (int i = 0; i < 22; i++)
+        for (int i = 0; i < 36; i++)
         {
             play.Hand.Tap(Play.PointOf(Tansy.SceneObject!));
             play.StepFor(5);
         }
-        Assert.Equal([15.0, 30, 60], times.Zip(times.Skip(1), static (first, second) => Math.Round(second - first)));
+        Assert.Equal([15.0, 30, 60, 60], times.Zip(times.Skip(1), static (first, second) => Math.Round(second - first)));
     }
 
     [Fact]
