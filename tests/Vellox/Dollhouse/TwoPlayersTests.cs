@@ -16,7 +16,7 @@ public sealed class TwoPlayersTests : IDisposable
 
     // Positions on the screen
     private static readonly Vector2 left = new(350, 380), right = new(900, 380);
-    private static readonly Vector2 chest = new(110, 110), onTrays = new(640, 100);
+    private static readonly Vector2 chest = new(110, 110), onTrays = new(640, 100), onWall = new(1000, 620);
 
     private static readonly string[] tabs = ["Friends", "Furniture", "Decorations", "Paints"];
 
@@ -180,6 +180,33 @@ public sealed class TwoPlayersTests : IDisposable
         Lift(2);
         Run(1.5f);
         Assert.Equal((1, 1, 1), (Find(Sofa).TouchId, CountInTray(Table), Room.HeldProps));
+    }
+
+    /// <summary>The first child stops to think.</summary>
+    /// <param name="pressTime">Seconds before the finger moves. A long press already lifts the item.</param>
+    [Theory, InlineData(Lamp, 0), InlineData(Lamp, 0.5f), InlineData(Sofa, 0), InlineData(Sofa, 1)]
+    public void Dragged_item_is_not_dropped_when_another_child_taps(string id, float pressTime)
+    {
+        Touch(1, id == Lamp ? Play.PointOf(Find(Lamp).Object) : TileOf(id));
+        Run(pressTime);
+        Move(1, new(640, 380));
+        Run(2.5f);
+        Touch(2, onWall, liftThere: true);
+        Run(0.5f);
+        Assert.Equal(1, Find(id).TouchId);
+    }
+
+    /// <summary>Otherwise, the trays would stay hidden until the child lifts that hand.</summary>
+    [Fact]
+    public void Furniture_below_a_resting_hand_is_put_down_when_the_other_hand_plays()
+    {
+        var lamp = Play.PointOf(Find(Lamp).Object);
+        Touch(1, lamp, lamp + new Vector2(40, 0));           // a resting hand is never still
+        Run(2.5f);
+        Assert.Equal(1, Find(Lamp).TouchId);
+        Touch(2, onWall, liftThere: true);
+        Run(0.5f);
+        Assert.Equal((null, true), (Find(Lamp).TouchId, AreTraysShown));
     }
 
     /// <summary>A friend exists only once, but its tile stays in the tray.</summary>

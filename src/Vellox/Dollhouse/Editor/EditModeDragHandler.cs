@@ -48,7 +48,7 @@ public sealed class EditModeDragHandler : Component, ITouchable
     /// <param name="e">The touch event with which the player has dragged an item out of its tray.</param>
     public CarryingTouch Follow(PointerEvent e)
     {
-        // Another player may begin to play while this one stops to think.
+        // If the finger only rests on a tile, the item returns to its tray when another hand plays.
         if (e.Dragging) Input.Hold(e.PointerId);
         int fingerId = Math.Max(0, e.PointerId);
         var touch = new CarryingTouch();
@@ -64,6 +64,8 @@ public sealed class EditModeDragHandler : Component, ITouchable
         // Compare with the position that the trays have when they are open. They may be sliding away under the finger.
         var panel = Object.InParents<KUIPanel>();
         touch.HasLeftTrays |= panel?.CoversWhenShown(e.Position, (LayoutRect)Transform) != true;
+        // Another player may begin to play while this one stops to think.
+        if (touch.HasLeftTrays) Input.Hold(e.FingerId);
     }
 
     /// <summary>Returns the point of the room's floor at this screen position, or null if there is none.</summary>

@@ -21,6 +21,9 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     /// <summary>A longer press lifts the prop, so that it can also be moved by a few centimetres.</summary>
     /// <remarks>Shorter than <see cref="TapLimits.Duration"/>, because the player waits for this.</remarks>
     private const float MaxTapSeconds = 0.3f;
+    /// <summary>Minimum length of a drag that continues when another hand begins to play.</summary>
+    /// <remarks>As a fraction of the screen's height. A hand that only rests on the prop moves less.</remarks>
+    private const float MinHoldDistance = 0.1f;
 
     private static readonly LayerMask _terrainMask = Layers.Mask("Terrain");
 
@@ -196,17 +199,16 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             return;
         }
         _finger = touch.Position;
-        if (!IsHeld)
+        float distance = Vector2.Distance(touch.Position, _press.Position) / Display.Main.RenderingSize.Y;
+        if (IsHeld) base.OnTouchMoved(touch);
+        else
         {
             Transform.LocalPosition = Vector3.Zero;          // undo the movement by the DraggableComponent
-            float distance = Vector2.Distance(touch.Position, _press.Position);
-            if (distance < TapLimits.Drift * Display.Main.RenderingSize.Y) return;
-            // Another player may begin to play while this one stops to think.
-            Input.Hold(touch.FingerId);
-            BeginDrag();
-            return;
+            if (distance >= TapLimits.Drift) BeginDrag();
         }
-        base.OnTouchMoved(touch);
+        // Another player may begin to play while this one stops to think. EditModeDragHandler holds the touches that
+        // drag props out of the trays.
+        if (IsHeld && !_isFromTray && distance >= MinHoldDistance) Input.Hold(touch.FingerId);
     }
 
     private void BeginDrag()
