@@ -66,6 +66,8 @@ public static class Input
     /// <see cref="Clock.UnscaledTime"/>.
     /// </summary>
     public static double LastUseTime { get; private set; }
+    /// <summary>True if two hands have tapped at the same time in the last 30 seconds.</summary>
+    public static bool AreSeveralPlaying => Players.AreSeveral;
     /// <summary>Stored, but without effect: the touches of several hands are always reported.</summary>
     public static bool MultiTouch { get; set; } = true;
 

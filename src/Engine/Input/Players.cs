@@ -26,6 +26,8 @@ internal static class Players
     private static readonly List<Spot> spots = [];
     private static double severalEnd;                        // until then, several players are playing
 
+    public static bool AreSeveral => Clock.UnscaledTime < severalEnd;
+
     public static void Reset()
     {
         spots.Clear();
@@ -56,7 +58,7 @@ internal static class Players
     /// <remarks>Call <see cref="Notice"/> first.</remarks>
     public static bool HaveNotSeen(SceneObject? control, Vector2 position)
     {
-        if (control is not { IsInUI: true } || Clock.UnscaledTime >= severalEnd) return false;
+        if (control is not { IsInUI: true } || !AreSeveral) return false;
         // While a list scrolls, it shows new entries all the time.
         double appearance = (control.InParents<ScrollRect>()?.Object ?? control).ActivationTime;
         double seenTime = 0;

@@ -141,6 +141,22 @@ public sealed class TwoPlayersTests : IDisposable
         Assert.Equal((1, false), (Room.HeldProps, AreTraysShown));
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void Trays_slide_away_at_once_unless_several_children_play(bool areSeveral)
+    {
+        if (areSeveral)
+        {
+            Touch(1, onWall, liftThere: true);
+            Touch(2, new(300, 620), liftThere: true);
+            Run(1);
+        }
+        Touch(1, TileOf(Sofa), left);
+        Run(0.4f);
+        Assert.Equal((1, areSeveral), (Room.HeldProps, AreTraysShown));
+        Run(1);
+        Assert.False(AreTraysShown);
+    }
+
     /// <summary>The other hand may hold the tablet, or just lie there.</summary>
     [Fact]
     public void Hand_that_rests_on_the_trays_does_not_keep_them_open()

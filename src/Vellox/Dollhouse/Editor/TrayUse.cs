@@ -5,9 +5,9 @@ namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>Decides whether the trays stay open for other hands while one hand is carrying something.</summary>
 /// <remarks>
-/// At first, they stay open for a moment, because another player may already be reaching for them. From then on, they
-/// are open if another hand has recently tapped them or moved over them. Where hidden trays would be, this brings them
-/// back. A hand that only rests there doesn't count.
+/// While several players play, they stay open for a moment, because another one may already be reaching for them. From
+/// then on, they are open if another hand has recently tapped them or moved over them. Where hidden trays would be, this
+/// brings them back. A hand that only rests there doesn't count.
 /// </remarks>
 /// <param name="isCarrying">Returns whether anything is being carried. If not, the trays are open anyway.</param>
 internal sealed class TrayUse(KUIPanel trays, Func<bool> isCarrying)
@@ -40,7 +40,11 @@ internal sealed class TrayUse(KUIPanel trays, Func<bool> isCarrying)
     }
 
     /// <summary>Has to be called when a hand begins to carry something.</summary>
-    public void OnCarryingStarted() => _end = Math.Max(_end, Clock.UnscaledTime + ReactionTime);
+    public void OnCarryingStarted()
+    {
+        // For a single player, the trays would only cover the item that is being carried to the front of the room.
+        if (Input.AreSeveralPlaying) _end = Math.Max(_end, Clock.UnscaledTime + ReactionTime);
+    }
 
     /// <summary>Has to be called when a finger has taken an item out of a tray.</summary>
     public void OnTakenOut(PointerEvent e)
