@@ -567,6 +567,19 @@ public sealed class RoomEditorTests : IDisposable
         Assert.Equal((3, true), (Room.GetPaintedCount(), IsShown("EditBar")));
     }
 
+    [Fact]
+    public void Brush_that_is_cancelled_before_its_pattern_has_loaded_leaves_no_objects_behind()
+    {
+        Open("Paints");
+        var pattern = Tray("Texture").Items.First(static tile => !tile.IsUnearned);
+        var brushes = Objects.FindActive<EditModeBrushDragHandler>().Single();
+        brushes.Carry(pattern.Id, new(pattern.ItemGuid), e: null);
+        Assert.NotNull(Objects.Find("BrushTarget"));
+        brushes.Cancel();
+        _play.Step();
+        Assert.Null(Objects.Find("BrushTarget"));
+    }
+
     /// <summary>The toy loses a touch that is too long for a tap, or that moves away.</summary>
     [Theory, InlineData(0.4f, 0), InlineData(0.6f, 0), InlineData(0.1f, 40)]
     public void Rest_of_a_touch_that_a_toy_has_lost_is_no_tap_on_the_wall(float seconds, float distance)

@@ -125,6 +125,7 @@ public sealed class EditModeBrushDragHandler : Component
         stroke.Pattern.Release();
         stroke.Brush.SetNone();
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(stroke.Brush.CameraTargetTransform, false);
+        Objects.Destroy(stroke.Brush.CameraTargetTransform.Object);
         Objects.Destroy(stroke.Brush.Object);
         if (CoreServices.Get<IDollhouseService>() is not { } room) return;
         room.ReleaseBrush(paintingSuccess);

@@ -81,7 +81,7 @@ public sealed class EditModePropDragHandler : Component
         (carried.Prop, carried.LastMove) = (prop, touch);
         if (prop.Get<ICharacter>() is { } character) SetPlayerCharacter(character);
         Guard.Raise(OnPropLoaded, prop);
-        if (carried.Touch is not { HasEnded: false }) Release(carried, prop, touch);
+        if (carried.Touch is null or { HasEnded: true }) Release(carried, prop, touch);
     }
 
     /// <summary>The player has taken a character out of its tray.</summary>
@@ -122,7 +122,7 @@ public sealed class EditModePropDragHandler : Component
             CoreServices.Get<IDollhouseService>()!.OnDragEnded(false);
             return;
         }
-        if (carried.Touch is not { HasLeftTrays: true })
+        if (carried.Touch is null or { HasLeftTrays: false })
         {
             // The prop was tapped in its tray, or released before the finger had left the trays.
             // The trays are now shown again and could cover the prop, so place it in the centre of the screen.

@@ -20,8 +20,6 @@ public sealed class TexturePaintbrush : Component
     /// <summary>A point on the floor below the brush, which the camera follows.</summary>
     public Transform CameraTargetTransform => _cameraTarget ??= Objects.New("BrushTarget").Transform;
 
-    protected override void OnDestroyed() => Objects.Destroy(_cameraTarget?.Object);
-
     public void SetTexture(Texture texture)
     {
         if (ReferenceEquals(ActivePattern, texture)) return;
