@@ -12,7 +12,7 @@ public sealed class AutoplayPointer
     /// reaches the ground.
     /// </summary>
     /// <remarks>
-    /// Several distances are needed, because another character may hide the ground or receive the touch.
+    /// Several distances are needed, because another character may hide the ground, receive the touch or stand there.
     /// </remarks>
     private static readonly float[] pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
     /// <summary>
@@ -55,7 +55,7 @@ public sealed class AutoplayPointer
         foreach (var position in PointsOnPath(corners).Concat(detours).Append(PointAlong(corners, NearDistance)))
         {
             ScreenPoint = camera.WorldToScreen(position).XY();
-            if (IsGroundTouchable(camera, position, ScreenPoint)) break;
+            if (IsGroundTouchable(camera, position, ScreenPoint) && navigator.StopBefore(position) != start) break;
         }
         return true;
     }
