@@ -417,35 +417,32 @@ internal sealed unsafe class Window : IDisposable
     {
         int width, height;
         SDL_GetWindowSize(window, &width, &height);
-        var middle = Position + new Vector2(width, height) / 2;
-        using var monitors = SDL_GetDisplays();
-        if (monitors is null) return;
-        SDL_DisplayID nearest = 0;
-        float shortest = float.PositiveInfinity;
-        for (int i = 0; i < monitors.Count; i++)
-        {
-            float distance = GetDistance(monitors[i], middle);
-            if (distance == 0) return;
-            if (distance >= shortest) continue;
-            shortest = distance;
-            nearest = monitors[i];
-        }
-        if (nearest == 0) return;
-        int center = (int)SDL_WINDOWPOS_CENTERED_DISPLAY(nearest);
-        SDL_SetWindowPosition(window, center, center);
+        var size = new Vector2(width, height);
+        var middle = Position + size / 2;
+        var monitors = FindMonitors();
+        if (monitors.Count == 0) return;                    // all are off
+        var nearest = monitors.MinBy(monitor => Vector2.Distance(middle, ClosestPoint(monitor)));
+        if (ClosestPoint(nearest) == middle) return;
+        var corner = new Vector2(nearest.x, nearest.y) + (new Vector2(nearest.w, nearest.h) - size) / 2;
+        SDL_SetWindowPosition(window, (int)corner.X, (int)corner.Y);
+
+        Vector2 ClosestPoint(SDL_Rect monitor) => new(
+            Math.Clamp(middle.X, monitor.x, monitor.x + monitor.w),
+            Math.Clamp(middle.Y, monitor.y, monitor.y + monitor.h));
     }
 
-    /// <summary>Returns how far a position is from the edge of a monitor. On the monitor, this is 0.</summary>
-    /// <remarks>If the monitor shows nothing, it is infinitely far away.</remarks>
-    private static float GetDistance(SDL_DisplayID monitor, Vector2 position)
+    /// <summary>Returns the bounds of all monitors that are switched on.</summary>
+    private List<SDL_Rect> FindMonitors()
     {
-        SDL_Rect usable, bounds;
-        if (!SDL_GetDisplayUsableBounds(monitor, &usable) || !SDL_GetDisplayBounds(monitor, &bounds))
-            return float.PositiveInfinity;
-        // On Linux, a monitor that is switched off but still plugged in has bounds, but no usable space.
-        if (usable.w == 0) return float.PositiveInfinity;
-        var corner = new Vector2(bounds.x, bounds.y);
-        return Vector2.Distance(position, Vector2.Clamp(position, corner, corner + new Vector2(bounds.w, bounds.h)));
+        if (SDL_GetCurrentVideoDriver() == "x11") return XMonitors.Find(window);
+        var found = new List<SDL_Rect>();
+        using var monitors = SDL_GetDisplays();
+        for (int i = 0; i < monitors?.Count; i++)
+        {
+            SDL_Rect bounds;
+            if (SDL_GetDisplayBounds(monitors[i], &bounds)) found.Add(bounds);
+        }
+        return found;
     }
 
     private bool Has(SDL_WindowFlags flag) => (SDL_GetWindowFlags(window) & flag) != 0;

@@ -83,6 +83,33 @@ public sealed class WindowTests : IDisposable
         StepUntil(window, () => window.Position == (WindowSize.Screen - window.Size) / 2);
     }
 
+    /// <summary>The window library goes on listing such a monitor.</summary>
+    [Fact]
+    public unsafe void Window_returns_from_a_monitor_that_is_switched_off_but_still_plugged_in()
+    {
+        using var window = new Window(640, 360, "Test");
+        SDL3.SDL_SetWindowPosition(SDL3.SDL_GL_GetCurrentWindow(), 640, 0);
+        StepUntil(window, () => window.Position.X == 640);
+        // Leaves only the left half of the screen. The size in millimetres follows each slash.
+        RunXrandr("--setmonitor", "Left", "640/170x720/190+0+0", "screen");
+        try
+        {
+            var change = new SDL_Event { type = (uint)SDL_EventType.SDL_EVENT_DISPLAY_MOVED };
+            SDL3.SDL_PushEvent(&change);
+            StepUntil(window, () => window.Position == new Vector2(0, 180));
+        }
+        finally
+        {
+            RunXrandr("--delmonitor", "Left");
+        }
+    }
+
+    private static void RunXrandr(params string[] arguments)
+    {
+        using var process = Process.Start("xrandr", arguments);
+        process.WaitForExit();
+    }
+
     /// <summary>For example, a tablet was turned upright.</summary>
     [Fact]
     public unsafe void Window_that_has_become_too_large_for_its_monitor_is_maximised()
