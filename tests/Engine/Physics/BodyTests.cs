@@ -280,6 +280,19 @@ public sealed class BodyTests
     }
 
     [Fact]
+    public void Body_is_notified_while_one_of_its_colliders_stays_in_a_trigger()
+    {
+        using var play = new Play();
+        Box("Zone", Vector3.Zero, Vector3.One).IsTrigger = true;
+        var table = Objects.New("Table");
+        table.Add<Rigidbody>().Kinematic = true;
+        var recorder = table.Add<ContactRecorder>();
+        Box("Leg", Vector3.Zero, Vector3.One).Transform.SetParent(table.Transform);
+        play.Step(3);
+        Assert.Equal(["enter Zone", "stay Zone", "stay Zone"], recorder.Events);
+    }
+
+    [Fact]
     public void Colliders_of_one_body_ignore_each_other_and_report_contacts_to_the_body()
     {
         using var play = new Play();
