@@ -434,7 +434,7 @@ internal sealed unsafe class Window : IDisposable
     /// <summary>Returns the bounds of all monitors that are switched on.</summary>
     private List<SDL_Rect> FindMonitors()
     {
-        if (SDL_GetCurrentVideoDriver() == "x11") return XMonitors.Find(window);
+        if (SDL_GetCurrentVideoDriver() == "x11" && XMonitors.IsAvailable) return XMonitors.Find(window);
         var found = new List<SDL_Rect>();
         using var monitors = SDL_GetDisplays();
         for (int i = 0; i < monitors?.Count; i++)

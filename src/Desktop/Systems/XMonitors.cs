@@ -11,6 +11,8 @@ namespace Desktop;
 /// </remarks>
 internal static unsafe partial class XMonitors
 {
+    private const string Library = "libXrandr.so.2";
+
     [StructLayout(LayoutKind.Sequential)]
     private struct Monitor
     {
@@ -18,6 +20,8 @@ internal static unsafe partial class XMonitors
         public int IsPrimary, IsAutomatic, OutputCount, X, Y, Width, Height, MillimetreWidth, MillimetreHeight;
         public nint Outputs;
     }
+
+    public static bool IsAvailable { get; } = NativeLibrary.TryLoad(Library, out _);
 
     /// <summary>Returns the bounds of these monitors, from the upper left corner of the desktop.</summary>
     /// <param name="window">Any window on this server.</param>
@@ -38,6 +42,6 @@ internal static unsafe partial class XMonitors
     }
 
     [LibraryImport("libX11.so.6")] private static partial nuint XDefaultRootWindow(nint display);
-    [LibraryImport("libXrandr.so.2")] private static partial Monitor* XRRGetMonitors(nint display, nuint window, int onlyActive, int* count);
-    [LibraryImport("libXrandr.so.2")] private static partial void XRRFreeMonitors(Monitor* monitors);
+    [LibraryImport(Library)] private static partial Monitor* XRRGetMonitors(nint display, nuint window, int onlyActive, int* count);
+    [LibraryImport(Library)] private static partial void XRRFreeMonitors(Monitor* monitors);
 }
