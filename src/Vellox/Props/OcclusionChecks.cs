@@ -8,6 +8,7 @@ internal static class OcclusionChecks
     // Metres
     private const float MinWallDistance = 0.4f;             // between the prop and a wall that occludes it
     private const float MinSceneryHeight = 0.1f;            // above the ground
+    private const float MaxDepthBehind = 1;                 // from a prop to the ground that belongs to it
     /// <summary>How much of the stage a finger on the screen covers.</summary>
     /// <remarks>Narrower objects, such as posts and railings, do not count as an obstacle.</remarks>
     private const float FingerRadius = 0.2f;
@@ -36,16 +37,36 @@ internal static class OcclusionChecks
         if (touch.Position == default || Camera.Main is not { } camera) return true;
         var ray = camera.ScreenRay(touch.Position);
         if (prop.Get<ModelCollider>() is not { } model) return IsSceneryTouched(prop, camera, ray);
-        if (Physics.Raycast(model, ray, out _)) return true;
+        return Physics.Raycast(model, ray, out _) || FindBeside(model, camera, ray) is not null;
+    }
+
+    /// <summary>
+    /// Returns whether the centre of the finger is beside the prop, on ground or scenery that is far behind it.
+    /// </summary>
+    /// <remarks>The player may mean either of them.</remarks>
+    public static bool IsOvershotBy(this Prop prop, TouchEvent touch)
+    {
+        if (touch.Position == default || Camera.Main is not { } camera) return false;
+        var ray = camera.ScreenRay(touch.Position);
+        if (prop.Get<ModelCollider>() is not { } model || Physics.Raycast(model, ray, out _)) return false;
+        if (FindBeside(model, camera, ray) is not { } edge) return false;
+        float maxDistance = edge.Distance + MaxDepthBehind;
+        var hits = Physics.RaycastAll(ray, maxDistance, camera.CullingMask, TriggerMode.Ignore);
+        return !Array.Exists(hits, static hit => hit.Collider is MeshCollider);
+    }
+
+    /// <summary>Returns where the finger covers a model beside the centre of the finger, or null.</summary>
+    private static Hit? FindBeside(ModelCollider model, Camera camera, Ray ray)
+    {
         for (int i = 0; i < FingerRays; i++)
         {
             var (sin, cos) = MathF.SinCos(i * MathF.Tau / FingerRays);
             // Half of the rays are closer to the centre, so that no thin post fits between them.
             float radius = i % 2 == 0 ? FingerRadius : FingerRadius / 2;
             var offset = (camera.Transform.Right * cos + camera.Transform.Up * sin) * radius;
-            if (Physics.Raycast(model, new(ray.Origin + offset, ray.Direction), out _)) return true;
+            if (Physics.Raycast(model, new(ray.Origin + offset, ray.Direction), out var hit)) return hit;
         }
-        return false;
+        return null;
     }
 
     /// <summary>Returns whether a touch hits scenery within the collider of a prop, but not the ground there.</summary>

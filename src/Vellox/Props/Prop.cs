@@ -88,7 +88,10 @@ public class Prop : Component, ITouchable
 }
 
 /// <summary>A prop that can be tapped, but not dragged.</summary>
-/// <remarks>A touch that lasts longer than a tap is passed on to the ground.</remarks>
+/// <remarks>
+/// A touch that lasts longer than a tap is passed on to the ground. So is a tap close beside a tall prop, if the ground
+/// under the finger is far behind the prop: the prop reacts, and the player character walks to that ground.
+/// </remarks>
 public class TouchableProp : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
@@ -100,7 +103,7 @@ public class TouchableProp : Prop
     {
         if (!IsTouched(touch)) return false;
         Camera.Main?.Get<KeepInSight>()?.KeepOpaque(Transform);
-        return base.OnTouchBegan(touch);
+        return base.OnTouchBegan(touch) && !this.IsOvershotBy(touch);
     }
 
     /// <summary>Returns whether a touch is meant for this prop, and not for something before or beside it.</summary>

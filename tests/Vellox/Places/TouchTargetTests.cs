@@ -215,15 +215,19 @@ public sealed class TouchTargetTests : IDisposable
         StandAt(pole.Transform.Position + new Vector3(2, 0, -1));
         int touches = 0;
         pole.TouchBegan += _ => touches++;
-        Tap(0.1f);
+        Tap(0);
         Assert.Equal(1, touches);
         Assert.False(PlayerNavigator.Agent!.HasPath);
+        Tap(0.15f);                                         // the finger covers the pole and the ground far behind it
+        Assert.Equal(2, touches);
+        Assert.True(PlayerNavigator.Agent.HasPath);
         Tap(0.35f);
-        Assert.Equal(1, touches);
+        Assert.Equal(2, touches);
         Assert.True(PlayerNavigator.Agent.HasPath);
 
         void Tap(float distance)
         {
+            PlayerNavigator.Stop();
             var point = pole.Transform.Position + new Vector3(0, 1, 0) + Camera.Main!.Transform.Right * distance;
             var position = Camera.Main.WorldToScreen(point).XY();
             Assert.Equal(pole.Object, TouchManager.Instance.FindFirst(position));
