@@ -17,6 +17,10 @@ internal static class OcclusionChecks
 
     private static readonly Vector2[] _fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
 
+    /// <summary>Returns whether a touch is meant for this prop, and not for something before or beside it.</summary>
+    public static bool IsTouchedAt(this Prop prop, TouchEvent touch) =>
+        prop.IsVisibleAt(touch) && !prop.IsOccludedAt(touch);
+
     /// <remarks>A touch without a position was sent by code, and is never occluded.</remarks>
     public static bool IsOccludedAt(this Prop prop, TouchEvent touch)
     {
@@ -30,14 +34,17 @@ internal static class OcclusionChecks
     /// <summary>Returns whether the finger covers a visible part of the prop.</summary>
     /// <remarks>
     /// The simple colliders in content also contain ground around the model. A touch there is meant for the ground.
+    /// If another prop is visible right under the middle of the finger, the touch is meant for that one.
     /// A prop without a model lets a part of the scenery answer, such as a tree.
     /// </remarks>
-    public static bool IsVisibleAt(this Prop prop, TouchEvent touch)
+    private static bool IsVisibleAt(this Prop prop, TouchEvent touch)
     {
         if (touch.Position == default || Camera.Main is not { } camera) return true;
         var ray = camera.ScreenRay(touch.Position);
         if (prop.Get<ModelCollider>() is not { } model) return IsSceneryTouched(prop, camera, ray);
-        return Physics.Raycast(model, ray, out _) || FindBeside(model, camera, ray) is not null;
+        float distance = MeasureDistance(prop, ray);
+        if (prop.IsBehindAnother(touch, ray, distance)) return false;
+        return float.IsFinite(distance) || FindBeside(model, camera, ray) is not null;
     }
 
     /// <summary>
@@ -67,6 +74,25 @@ internal static class OcclusionChecks
             if (Physics.Raycast(model, new(ray.Origin + offset, ray.Direction), out var hit)) return hit;
         }
         return null;
+    }
+
+    /// <summary>Returns whether the middle of the finger is on another prop that is closer than a distance.</summary>
+    private static bool IsBehindAnother(this Prop prop, TouchEvent touch, Ray ray, float distance)
+    {
+        if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits))
+            return false;
+        return hits.Exists(hit => hit.ColliderTransform.Get<Prop>() is { } other
+            && other != prop
+            && MeasureDistance(other, ray) < distance
+            && !other.IsOccludedAt(touch));
+    }
+
+    /// <summary>Returns the distance to the visible model of a prop, or infinity if the ray misses it.</summary>
+    private static float MeasureDistance(Prop prop, Ray ray)
+    {
+        // The simple colliders of draggable props have about the same shape as their models.
+        var shape = prop is DraggableProp ? prop.Get<Collider>() : prop.Get<ModelCollider>();
+        return shape is not null && Physics.Raycast(shape, ray, out var hit) ? hit.Distance : float.PositiveInfinity;
     }
 
     /// <summary>Returns whether a touch hits scenery within the collider of a prop, but not the ground there.</summary>

@@ -106,8 +106,7 @@ public class TouchableProp : Prop
         return base.OnTouchBegan(touch) && !this.IsOvershotBy(touch);
     }
 
-    /// <summary>Returns whether a touch is meant for this prop, and not for something before or beside it.</summary>
-    protected virtual bool IsTouched(TouchEvent touch) => this.IsVisibleAt(touch) && !this.IsOccludedAt(touch);
+    protected virtual bool IsTouched(TouchEvent touch) => this.IsTouchedAt(touch);
 
     protected override void OnEnabled()
     {

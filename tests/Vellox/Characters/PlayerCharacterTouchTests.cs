@@ -107,7 +107,7 @@ public sealed class PlayerCharacterTouchTests : IDisposable
     public void Head_turns_to_the_touched_point_before_the_body()
     {
         play.StepFor(2);                                    // now the character faces the camera
-        var goal = Position + new Vector3(2.5f, 0, 0.5f);
+        var goal = Position + new Vector3(-2.5f, 0, 0.5f);
         play.Hand.Press(ToScreen(goal));
         play.StepUntil(() => AngleToGoal(Body.FindBelow("head")!) < 15, seconds: 1);
         Assert.True(AngleToGoal(Body) > 30);

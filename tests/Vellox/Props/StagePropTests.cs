@@ -315,6 +315,7 @@ public sealed class StagePropTests : IDisposable
     [Theory, InlineData("ToyShop", 1, 1, "")]                // the wall of the shop hides a bush, which must not be touched
     [InlineData("LetterBox1", 0, 0.5f, "LetterBox(Clone)")]
     [InlineData("GazeboBench", 0, 0.4f, "GazeboBench(Clone)")]                             // the bench is visible through the railing
+    [InlineData("CrateApricot1", 0.03f, 0.17f, "CrateApricot(Clone)")]                     // the crate is visible beside the post of the bell
     public void Touch_reaches_only_the_prop_that_is_visible_at_its_position(string target, float right, float up, string expected)
     {
         var touched = "";

@@ -65,7 +65,7 @@ public class NavigatableHotspotProp : Prop
     /// <remarks>The narrator then asks the player to choose a character.</remarks>
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (!this.IsVisibleAt(touch) || this.IsOccludedAt(touch) || this.IsBehindCarryableProp(touch)) return false;
+        if (!this.IsTouchedAt(touch)) return false;
         CharacterNavigator = GetActiveCharacterNavigator();
         if (CharacterNavigator is { } navigator && !HasArrived(navigator)) NavigateToProp(navigator);
         return base.OnTouchBegan(touch) && CharacterNavigator is not null;
