@@ -442,6 +442,22 @@ public sealed class StagePropTests : IDisposable
     }
 
     [Fact]
+    public void Prop_that_has_fallen_over_stands_up_when_it_is_picked_up_after_a_restart()
+    {
+        FindProp("SquareCrate2").Place(FindProp("SquareCrate2").Position + Up(0.8f), Maths.FromEuler(180, 30, 0));
+        play.StepFor(2);
+        play.Restart();
+        StartInTown();
+        var crate = FindProp("SquareCrate2");
+        Assert.InRange(Maths.Angle(crate.Up, Vector3.UnitY), 170, 180);
+        var start = Play.PointOf(crate.Object);
+        play.Hand.Drag(start, start + new Vector2(60, -60), frames: 20);
+        play.Hand.Lift();
+        play.StepFor(1);
+        Assert.InRange(Maths.Angle(crate.Up, Vector3.UnitY), 0, 5);
+    }
+
+    [Fact]
     public void Ball_that_rolls_out_of_reach_returns()
     {
         var initialPosition = FindProp("SquareBall").Position;
