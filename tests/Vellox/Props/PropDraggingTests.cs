@@ -147,6 +147,66 @@ public sealed class PropDraggingTests : IDisposable
         static bool IsObstacle(SceneObject prop) => prop.Get<NavigationObstacle>()!.Enabled;
     }
 
+    /// <summary>The finger misses the middle of the top by 0.4 m each time, almost a centimetre on a tablet.</summary>
+    /// <remarks>Such crates used to land on the ground, or to fall down with the tower.</remarks>
+    [Theory, InlineData(0, 0.4f), InlineData(0, -0.4f), InlineData(0.4f, 0), InlineData(-0.3f, 0.3f)]
+    public void Tower_grows_and_stays_upright_even_if_the_finger_always_misses_on_the_same_side(float right, float up)
+    {
+        var tower = new List<SceneObject> { crate };
+        while (tower.Count < 5)
+        {
+            var next = CreateProp("Crate", new(1, 0, -3));
+            play.StepFor(0.5f);
+            var top = tower[^1].Transform.Position + new Vector3(0, 0.71f, 0);
+            DragTo(next, top + Camera.Main!.Transform.Right * right + Camera.Main.Transform.Up * up);
+            tower.Add(next);
+        }
+        for (int i = 1; i < tower.Count; i++)
+            AssertAt(tower[i - 1].Transform.Position + new Vector3(0, 0.71f, 0), tower[i], 0.16f);
+    }
+
+    [Fact]
+    public void Crate_that_is_pulled_off_a_tower_stays_under_the_finger()
+    {
+        var upper = CreateProp("Crate", crate.Transform.Position + new Vector3(0, 0.71f, 0));
+        play.StepFor(0.5f);
+        var finger = OnScreen(upper.Transform.Position + new Vector3(0, 0.35f, 0));
+        play.Hand.Press(finger);
+        var grip = finger - OnScreen(upper.Transform.VisualPosition);
+        for (int i = 0; i < 40; i++)
+        {
+            play.Hand.Move(finger += new Vector2(3, -1));
+            var offset = finger - grip - OnScreen(upper.Transform.VisualPosition);
+            Assert.InRange(offset.Length(), 0, 0.04f * Display.Main.RenderingSize.Y);
+        }
+        Assert.InRange(upper.Transform.Position.Y, 0, 0.2f);
+        play.Hand.Lift();
+    }
+
+    /// <summary>Only a narrow strip of the lower crate is free, so the third one has to stand elsewhere.</summary>
+    [Fact]
+    public void Crate_released_in_front_of_a_crooked_tower_does_not_knock_it_down()
+    {
+        var upper = CreateProp("Crate", crate.Transform.Position + new Vector3(0, 0.71f, 0.25f));
+        var third = CreateProp("Crate", new(0, 0, -3));
+        play.StepFor(0.5f);
+        var before = upper.Transform.Position;
+        DragTo(third, crate.Transform.Position + new Vector3(0, 0.71f, -0.25f));
+        AssertAt(before, upper, 0.05f);
+        AssertAt(crate.Transform.Position - new Vector3(0, 0, 0.8f), third, 0.2f);
+    }
+
+    [Theory, InlineData(0, 0.71f, 0), InlineData(1.2f, 0, 0), InlineData(0, 0, -0.9f), InlineData(-1.2f, 0, 0.5f)]
+    public void Crate_can_be_put_on_two_others_or_right_beside_them(float x, float y, float z)
+    {
+        var middle = crate.Transform.Position + new Vector3(0.4f, 0, 0);
+        CreateProp("Crate", middle + new Vector3(0.4f, 0, 0));
+        var third = CreateProp("Crate", new(1, 0, -3));
+        play.StepFor(0.5f);
+        DragTo(third, middle + new Vector3(x, y, z));
+        AssertAt(middle + new Vector3(x, y, z), third, 0.2f);
+    }
+
     /// <summary>The sound of a tap depends on the surface below the crate.</summary>
     [Fact]
     public void Tapped_crate_finds_the_crate_below_it()
@@ -179,7 +239,8 @@ public sealed class PropDraggingTests : IDisposable
         Assert.Equal("SpotTaken", MarkerBelow(crate));
         play.Hand.Lift();
         play.StepFor(1);
-        Assert.InRange(Vector3.Distance(crate.Transform.Position, new(0, 0, -4.5f)), 0.6f, 2);
+        AssertAt(new(0, 0, -4.8f), crate, 0.5f);
+        Assert.False(Navigation.IsOccupied(crate.Transform.Position, 0.33f));
     }
 
     private static SceneObject CreateHouse()

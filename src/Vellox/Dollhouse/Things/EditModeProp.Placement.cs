@@ -17,17 +17,7 @@ public partial class EditModeProp
     /// <summary>How much of an automatically placed prop may be hidden behind other props.</summary>
     private const float MaxHiddenFraction = 0.3f;
     private const float FingerRadius = 0.03f;               // of the screen height
-    private const float FineSearchScale = 0.2f;             // of the usual distance between spots, to search nearby
 
-    private const int SpotsPerMetre = 3, SpotsPerRoomWidth = 12 * SpotsPerMetre; // the room is 12 metres wide
-
-    private static readonly Vector2[] spots =
-    [
-        .. from x in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1)
-           from z in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1)
-           orderby x * x + z * z
-           select new Vector2(x, z) / SpotsPerMetre
-    ];
     /// <summary>
     /// Points of a bounding box at which visibility is checked, relative to the centre of the box and as fractions of
     /// its size.
@@ -43,6 +33,8 @@ public partial class EditModeProp
     /// <summary>True for props that can stand on furniture, like a lamp on a table.</summary>
     [Authored] private bool _canPlaceOnStackingSurfaces = false;
 
+    /// <summary>All props that were in the room when this one was picked up.</summary>
+    private EditModeProp[] _others = [];
     private (Box Shape, bool IsCharacter)[] _otherProps = [];
     /// <summary>Maximum fraction of another prop that this one may hide if it is placed automatically.</summary>
     private float _maxHidingFraction;
@@ -76,16 +68,13 @@ public partial class EditModeProp
     }
 
     protected virtual bool CheckForValidPlacement(bool isOnGround) =>
-        (isOnGround || IsOverFloor || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
+        (isOnGround || IsOverFloor || IsOverTop) && IsFree(Lower(Transform.Position));
 
     /// <summary>
     /// True if the floor is directly below the prop. This includes the front edge of the floor, where props can't
     /// stand: a prop that is released there moves a little further into the room.
     /// </summary>
     private bool IsOverFloor => LastMovedRayHit.Collider is { } below && _terrainMask.Has(below.Object.Layer);
-
-    private bool IsOverStackingSurface =>
-        _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
 
     /// <remarks>
     /// Searches for the wall at the screen position of the prop, not of the touch: the finger may hold the prop at its
@@ -98,8 +87,6 @@ public partial class EditModeProp
         position = room.ConfinePoint(position, camera.WorldToScreen(position).XY(), camera);
         return position + room.GetOffsetInside(BodyAt(position));
     }
-
-    protected override bool IsPlacementException() => IsOverStackingSurface && IsFree(Transform.Position);
 
     /// <summary>
     /// Moves the released prop to the nearest free position. If there is none within a certain distance, the prop
@@ -163,9 +150,9 @@ public partial class EditModeProp
         if (!Navigation.Nearest(start, maxRadius, NavMeshAreaMask, out var ground)) return false;
         var on = ground.Point + new Vector3(0, GetBottomOffset(), 0);
         bool isNearby = maxRadius <= MaxStepAside;
-        foreach (var spot in spots)
+        foreach (var spot in Spots)
         {
-            var position = on + new Vector3(spot.X, 0, spot.Y) * (isNearby ? FineSearchScale : 1);
+            var position = on + spot * (isNearby ? FineSearchScale : 1);
             if (isNearby && Vector3.Distance(position, start) > maxRadius) return false;
             if (!CanPlaceObjectAt(position)) continue;
             Transform.Position = position;
@@ -179,12 +166,36 @@ public partial class EditModeProp
         return FindValidPlacementInRadius(start, maxRadius);
     }
 
+    /// <summary>Rejects positions where furniture hides most of the prop.</summary>
+    protected override bool IsInSight(Vector3 position)
+    {
+        if (IsAutoPlaced) return IsWellVisibleAt(position);
+        if (!IsDragging || Camera.Main is not { } camera) return true;
+        var body = BodyAt(position);
+        int visiblePoints = 0;
+        foreach (var sample in samplePoints)
+            if (!IsHidden(new(camera.Transform.Position, body.Center + sample * body.Size))) visiblePoints++;
+        return visiblePoints > samplePoints.Length / 2;
+    }
+
+    private bool IsHidden(Sightline sight)
+    {
+        foreach (var other in _others)
+        {
+            // What stands on a dragged table has triggers as colliders.
+            bool isInRoom = other != null && other != this && other.Get<Collider>() is { IsTrigger: false };
+            if (isInRoom && other!.FindVisiblePoint(sight) is not null) return true;
+        }
+        return false;
+    }
+
     /// <summary>
     /// Rejects positions that are covered after the drag, by the trays or by the button that opens them: the player may
     /// want to pick up the prop again.
     /// </summary>
-    protected override bool IsInSight(Vector3 position)
+    public override bool CanPlaceObjectAt(Vector3 position)
     {
+        if (!base.CanPlaceObjectAt(position)) return false;
         if (!IsDragging || Camera.Main is not { } camera) return true;
         var body = BodyAt(position);
         int pointsInReach = samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size));
@@ -208,9 +219,6 @@ public partial class EditModeProp
         bool IsUncovered(Vector2 screenPoint) =>
             camera.PixelRect.Contains(screenPoint) && panel?.CoversWhenShown(screenPoint) != true;
     }
-
-    public override bool CanPlaceObjectAt(Vector3 position) =>
-        base.CanPlaceObjectAt(position) && (!IsAutoPlaced || IsWellVisibleAt(position));
 
     private bool IsWellVisibleAt(Vector3 position)
     {

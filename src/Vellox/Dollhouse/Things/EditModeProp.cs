@@ -221,7 +221,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             return;
         }
         OnPickedUp();
-        if (_canPlaceOnStackingSurfaces) _tables = Objects.FindActive<EditModeStackingSurface>();
+        _others = Objects.FindActive<EditModeProp>();
         base.OnTouchBegan(_press);
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(Transform);
         _editModeService?.DragProp();

@@ -16,6 +16,7 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
 
     public EditModeProp OwnerProp => _owner ??= Object.InParents<EditModeProp>()!;
     DraggableProp? IStackingSurface.Owner => OwnerProp;
+    public BoxCollider? Top => Get<BoxCollider>();
     /// <summary>The props that stand on this table top.</summary>
     /// <remarks>The list is filled only while the table is being touched, and is empty at other times.</remarks>
     public IReadOnlyList<EditModeProp> ParentedProps => _parentedProps;

@@ -99,6 +99,7 @@ public class NavMeshDraggableProp : DraggableProp
     /// </summary>
     protected virtual void UpdateMovement()
     {
+        Wall = null;
         if (DraggableComponent.AssignedCamera is { } camera && FindSurface(camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY())) is { } surface)
         {
             _lastMovedRayHit = surface;
@@ -168,7 +169,6 @@ public class NavMeshDraggableProp : DraggableProp
     /// <param name="ray">The line of sight through the lower end of the prop.</param>
     protected virtual Hit? FindSurface(Ray ray)
     {
-        Wall = null;
         if (Nearest(ray) is not { } hit) return null;
         if (hit.Normal.Y >= MinGroundNormalY) return hit;
         Wall = hit;

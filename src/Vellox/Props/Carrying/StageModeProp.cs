@@ -13,18 +13,31 @@ namespace Kestry.Vellox.Props;
 /// picked up. While the player drags the prop, an indicator below it shows whether it can be put down at its current
 /// position.
 /// </remarks>
-public abstract class StageModeProp : NavMeshDraggableProp
+public abstract partial class StageModeProp : NavMeshDraggableProp
 {
     /// <summary>Limits a search for a free position.</summary>
     /// <remarks>Each ground check counts as 1, and each overlap check as <see cref="OverlapCheckCost"/>.</remarks>
     private const int MaxPlacementCastChecks = 50000, OverlapCheckCost = 9;
     private const float MaxStartingPositionRadius = 250;
     private const float MinSearchStep = 0.4f;
+    /// <summary>How thoroughly a released prop searches for a free position within its own size.</summary>
+    private const int NearbyRings = 5;
+    /// <summary>The distance between spots for a search nearby, as a fraction of the usual one.</summary>
+    protected const float FineSearchScale = 0.2f;
+    private const int SpotsPerMetre = 3, SpotsPerRoomWidth = 12 * SpotsPerMetre; // the room is 12 metres wide
     private const float IndicatorHeight = 0.03f, GroundCheckOffset = 0.2f;
     private const float CharacterHeight = 1.2f;
     // Metres by which a prop is shrunk for overlap checks, so that props may touch each other.
     private const float Tolerance = 0.02f;
 
+    /// <summary>Offsets from a wanted position, from the inside to the outside.</summary>
+    protected static readonly Vector3[] Spots =
+    [
+        .. from x in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1)
+           from z in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1)
+           orderby x * x + z * z
+           select new Vector3(x, 0, z) / SpotsPerMetre
+    ];
     private static readonly Hit[] s_hits = new Hit[32];
 
     [Authored] private NavigationObstacle? _navMeshObstacle = null;
@@ -74,6 +87,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
         if (!IsStartingPositionCached) CachedStartingPosition = Transform.Position;
         SetPlacementVisualActive(true);
         if (_navMeshObstacle != null) _navMeshObstacle.Enabled = false;
+        if (IsStackable) _surfaces = Objects.FindActive<IStackingSurface>();
         return base.OnTouchBegan(touch);
     }
 
@@ -146,7 +160,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
     // ---- Putting down ----
 
     /// <summary>True if the prop may stay where it was released, although that is not free ground.</summary>
-    protected virtual bool IsPlacementException() => false;
+    protected virtual bool IsPlacementException() =>
+        IsOverTop && IsFree(Transform.Position, Quaternion.Identity);
 
     protected override void UpdatePlacement()
     {
@@ -216,14 +231,15 @@ public abstract class StageModeProp : NavMeshDraggableProp
                 RaycastLayerMask,
                 s_hits);
             bool isFree = true;
-            for (int i = 0; i < count; i++) isFree &= !IsInTheWay(s_hits[i].Collider);
+            for (int i = 0; i < count; i++) isFree &= !IsInTheWay(s_hits[i].Collider, position);
             Array.Clear(s_hits, 0, count);                     // do not keep references to an unloaded stage
             if (!isFree) return false;
         }
         return true;
     }
 
-    private bool IsInTheWay(Collider other)
+    /// <summary>True for an object that takes up the space in which the prop would stand.</summary>
+    protected virtual bool IsInTheWay(Collider other, Vector3 position)
     {
         if (other.IsTrigger || _groundLayers.Has(other.Object.Layer)) return false;
         return !other.Transform.IsChildOf(Transform) && Array.IndexOf(Colliders, other) < 0;
@@ -232,11 +248,18 @@ public abstract class StageModeProp : NavMeshDraggableProp
     /// <summary>Moves the prop to the nearest free position. Returns false if there is none.</summary>
     protected virtual bool FindValidPlacementInRadius(Vector3 start, float maxRadius)
     {
-        float bottom = GetBottomOffset(), step = MinSearchStep;
+        float size = MinSearchStep;
         foreach (var collider in Colliders)
             if (collider != null && collider.IsActiveAndEnabled)
-                step = Math.Max(step, Math.Max(collider.Bounds.Size.X, collider.Bounds.Size.Z));
-        var offsets = new Spiral(step, maxRadius);
+                size = Math.Max(size, Math.Max(collider.Bounds.Size.X, collider.Bounds.Size.Z));
+        // Searches thoroughly nearby: a prop that is released right beside a tower should not end up behind it.
+        return MoveToFreePosition(start, new Spiral(size / NearbyRings, Math.Min(size, maxRadius)))
+            || MoveToFreePosition(start, new Spiral(size, maxRadius));
+    }
+
+    private bool MoveToFreePosition(Vector3 start, Spiral offsets)
+    {
+        float bottom = GetBottomOffset();
         for (int budget = MaxPlacementCastChecks; budget > 0 && offsets.Next(out var offset); budget--)
         {
             var bottomPosition = start + new Vector3(offset.X, -bottom, offset.Y);

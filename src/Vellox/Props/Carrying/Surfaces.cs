@@ -5,6 +5,8 @@ public interface IStackingSurface
 {
     /// <summary>The draggable prop that the surface belongs to, or null.</summary>
     DraggableProp? Owner { get; }
+    /// <summary>The box on top of which props can stand.</summary>
+    BoxCollider? Top { get; }
 }
 
 /// <summary>
@@ -17,4 +19,5 @@ public interface ICharacterFigure;
 public sealed class StackingSurface : Component, IStackingSurface
 {
     public DraggableProp? Owner => Object.InParents<DraggableProp>();
+    public BoxCollider? Top => Get<BoxCollider>();
 }
