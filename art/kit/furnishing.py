@@ -22,6 +22,11 @@ SEATS = {  # where friends sit: a little lower than the top of the cushion
 TABLES = {  # the share of the width and depth on which props can stand, and the height if that is not the top of the model
     "Furniture_CoffeeTable_01": (.82,), "Furniture_CoffeeTable_02": (.9, .305), "Furniture_DiningTable_01": (.85,), "Furniture_SideTable_01": (.85,), "Furniture_SideTable_02": (.8,), "Furniture_FlowerTeaTable": (.75, .6), "Furniture_Credenza_01": (.97,),
 }
+CUSHIONS = {  # where small props can stand on a seat: the width, the depth, z of the middle, and the height
+    "Furniture_Sofa_01": (1.74, .5, -.11, .54), "Furniture_Sofa_02": (1.52, .42, -.16, .56), "Furniture_Sofa_03": (1.3, .54, -.05, .61),
+    "Furniture_Armchair_01": (.5, .36, -.18, .57), "Furniture_LoungeChair_01": (.58, .48, -.09, .57), "Furniture_SpaChair_01": (.68, .8, -.26, .34), "Furniture_Stool_01": (.56, .56, 0, .55),
+    "Furniture_YogaMat_01": (.74, 1.4, -.09, .04), "Furniture_YogaMat_02": (.74, 1.4, -.09, .04),
+}
 SLIM = {"Furniture_Plant_01": .5, "Furniture_Plant_02": .6, "Furniture_FloorLamp_02": .75, "Furniture_Telescope": .8, "Decor_Plant_02": .8, "Decor_Plant_04": .85}  # scale of the collider, where leaves may overlap other props
 LAMPS = {"Furniture_FloorLamp_02": (.3, 0, 1.1, 3), "Decor_DeskLamp_02": (0, 0, .2, 1.6), "Decor_Lantern_01": (0, 0, .2, 1.8), "Decor_Lantern_02": (0, 0, .43, 1.6), "Decor_MagicLantern": (0, 0, .22, 2.2)}
 PLAYERS = {"Decor_MusicPlayer_01": "Home", "Decor_MusicPlayer_02": "MusicBox"}
@@ -99,6 +104,9 @@ def furniture(name, model, has_cloth):
         children += [{"name": f"Seat{i + 1}", "position": [x, high_, z], "rotation": 180 if "Telescope" in name else 0} for i, (x, z, high_) in enumerate(SEATS[name])]
         parts.append({"type": "CharacterPropFurniture", "_characterAnchors": [f"#{seat['name']}" for seat in children], "_anchoringAnimationDatas": [{"_anchorTriggerParameter": LOOK if "Telescope" in name else SIT}], "_outline": "#"})
         parts.append(outline(model))
+    if name in CUSHIONS:
+        width, depth, z, top = CUSHIONS[name]
+        children.append({"name": "Cushion", "components": [{"type": "BoxCollider", "IsTrigger": True, "Center": [0, top / 2, z], "Size": [width, top, depth]}, {"type": "EditModeStackingSurface"}]})
     if name in LAMPS:
         x, z, up, far = LAMPS[name]
         children.append({"name": "Shine", "position": [x, up, z], "components": [{"type": "Light", "Color": "FFDFA0", "Intensity": .7, "Range": far}]})

@@ -418,13 +418,47 @@ public sealed class FurnishingTests : IDisposable
     /// The lamp is created on the table and was not dragged there, just like the props of a saved room.
     /// </summary>
     [Fact]
-    public void Lamp_released_over_a_sofa_returns_to_its_table()
+    public void Lamp_released_over_a_statue_returns_to_its_table()
     {
         var table = PlaceProp("Furniture_CoffeeTable_01", new(0, 0, 3));
         var top = new Vector3(0, table.Get<Collider>()!.Bounds.Max.Y, 3);
-        var (lamp, sofa) = (PlaceProp("Decor_DeskLamp_02", top), PlaceProp("Furniture_Sofa_01", new(3, 0, 4)));
-        Drag(lamp, sofa.Transform.Position with { Y = sofa.Get<Collider>()!.Bounds.Max.Y });
+        var (lamp, statue) = (PlaceProp("Decor_DeskLamp_02", top), PlaceProp("Furniture_WrennaStatue_01", new(3, 0, 4)));
+        Drag(lamp, statue.Transform.Position with { Y = statue.Get<Collider>()!.Bounds.Max.Y });
         AssertAt(top, lamp);
+    }
+
+    /// <summary>The toy is released over the seat or the back of a sofa.</summary>
+    /// <remarks>It used to disappear behind the sofa.</remarks>
+    [Theory]
+    [InlineData("Furniture_Sofa_01", "Decor_PlushiePigasus", 0.5f, 0), InlineData("Furniture_Sofa_01", "Decor_FruitBowl", 0.9f, 0.2f)]
+    [InlineData("Furniture_Armchair_01", "Decor_PlushiePigasus", 0.5f, -0.1f), InlineData("Furniture_SpaChair_01", "Decor_Globe", 0.8f, 0.2f)]
+    public void Small_prop_released_over_a_seat_stands_on_it(string seatId, string id, float height, float depth)
+    {
+        var (seat, prop) = (PlaceProp(seatId, new(0, 0, 3)), PlaceProp(id, new(-3, 0, 2)));
+        Drag(prop, new(0.1f, height, 3 + depth));
+        float top = seat.StackingSurfaces[0].Top!.Bounds.Max.Y;
+        AssertAt(new(0.1f, top, 2.9f), prop, 0.35f);
+        Assert.Equal(top, prop.Transform.Position.Y, 0.02f);
+
+        var (before, grip) = (prop.Transform.Position, OnScreen(new(0, 0.1f, seat.Get<Collider>()!.Bounds.Min.Z)));
+        _play.Hand.Drag(grip, grip + OnScreen(new(1, 0, 2)) - OnScreen(seat.Transform.Position), frames: 20);
+        _play.Hand.Lift();
+        _play.StepFor(0.5f);
+        AssertAt(before + new Vector3(1, 0, -1), prop);
+    }
+
+    [Theory, InlineData("Furniture_Sofa_01", true), InlineData("Furniture_Armchair_01", false)]
+    public void Toy_makes_space_for_a_friend_that_sits_down(string seatId, bool isStillOnSeat)
+    {
+        PlaceProp(seatId, new(0, 0, 3));
+        var (toy, tansy) = (PlaceProp("Decor_PlushiePigasus", new(-3, 0, 2)), PlaceProp("Character_Tansy", new(3, 0, 2)));
+        Drag(toy, new(0, 0.5f, 3));
+        Drag(tansy, new(0, 0.5f, 3));
+        Assert.True(IsSeated(tansy));
+        Assert.Equal(isStillOnSeat, toy.Transform.Position.Y > 0.4f);
+        Assert.InRange(Overlap(tansy.Get<Collider>()!.Bounds, toy.Get<Collider>()!.Bounds), -5, 0);
+        Drag(toy, toy.Transform.Position);
+        Assert.InRange(Overlap(tansy.Get<Collider>()!.Bounds, toy.Get<Collider>()!.Bounds), -5, 0);
     }
 
     /// <summary>The finger holds the prop by its middle.</summary>
@@ -1007,10 +1041,16 @@ public sealed class FurnishingTests : IDisposable
             var position = prop.Transform.Position;
             Assert.True(Math.Abs(position.X) <= 6.01f && position.Z is > -0.01f and < 6.01f && position.Y is > -0.01f and < 1.2f, $"{prop.Id} is at {position}");
             Assert.False(prop.Get<Collider>()!.IsTrigger, prop.Id);
-            var overlapping = Array.Find(props, other => other != prop && !IsSeated(prop) && !IsSeated(other) && Overlap(prop.Get<Collider>()!.Bounds, other.Get<Collider>()!.Bounds) > 0.1f);
+            var overlapping = Array.Find(props, other => other != prop && !IsSeated(prop) && !IsSeated(other)
+                && !IsOn(other, prop) && !IsOn(prop, other) && Overlap(prop.Get<Collider>()!.Bounds, other.Get<Collider>()!.Bounds) > 0.1f);
             Assert.True(overlapping is null, $"{prop.Id} overlaps {overlapping?.Id} at {position}");
         }
     }
+
+    /// <summary>The collider of a sofa also contains what stands on its seat.</summary>
+    private static bool IsOn(EditModeProp furniture, EditModeProp prop) =>
+        prop.CanPlaceOnStackingSurfaces
+        && Array.Exists(furniture.StackingSurfaces, surface => surface.IsBelow(prop.Transform.Position));
 
     private static float Overlap(Box a, Box b)
     {

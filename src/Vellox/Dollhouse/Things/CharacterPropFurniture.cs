@@ -99,6 +99,8 @@ public class CharacterPropFurniture : Component
         slot.Character = character;
         if (!automaticDrop) Store(slot);
         character.Sit(this, slot.Anchor, automaticDrop);
+        if (automaticDrop || _editModeProp == null) return true;
+        foreach (var seat in _editModeProp.StackingSurfaces) seat.MakeSpace();
         return true;
     }
 

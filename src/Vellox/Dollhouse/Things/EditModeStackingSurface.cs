@@ -1,7 +1,7 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>The top of a table in the room.</summary>
-/// <remarks>Props that stand on it move along while the table is dragged or turned.</remarks>
+/// <summary>The top of a table in the room, or the seat of a sofa.</summary>
+/// <remarks>Props that stand on it move along while the furniture is dragged or turned.</remarks>
 public sealed class EditModeStackingSurface : Component, IStackingSurface
 {
     // A prop stands on the table if its position is at most this many metres above or below the table top.
@@ -20,6 +20,24 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
     /// <summary>The props that stand on this table top.</summary>
     /// <remarks>The list is filled only while the table is being touched, and is empty at other times.</remarks>
     public IReadOnlyList<EditModeProp> ParentedProps => _parentedProps;
+
+    /// <summary>True if a prop at this position stands on the table.</summary>
+    public bool IsBelow(Vector3 position)
+    {
+        if (Top is not { } top) return false;
+        var offset = position - top.Bounds.ClosestPoint(position);
+        return Math.Abs(position.Y - top.Bounds.Max.Y) <= HeightTolerance / 2 && offset.WithY(0) == Vector3.Zero;
+    }
+
+    /// <summary>Moves the props aside that are in the way of a character who has sat down.</summary>
+    public void MakeSpace()
+    {
+        foreach (var prop in Objects.FindActive<EditModeProp>())
+        {
+            bool isOnSeat = prop is { CanPlaceOnStackingSurfaces: true, IsHeld: false } && IsBelow(prop.Transform.Position);
+            if (isOnSeat) prop.MakeSpaceOn(Top!);
+        }
+    }
 
     public void OnEditModePropTouchBegin()
     {
