@@ -18,21 +18,8 @@ public enum KeptTouches
     Strokes,
     /// <summary>
     /// Touches that move over the object, even if the finger pauses there. The object loses a touch that has only
-    /// rested on it, or has left it, for about half a second.
+    /// rested on it, or has left it, for longer than a slow tap.
     /// </summary>
     /// <remarks>For pictures that small children rub.</remarks>
     Rubs
-}
-
-/// <summary>Tells taps from other touches.</summary>
-/// <remarks>Small children tap slowly, and don't hold a finger still.</remarks>
-public static class TapLimits
-{
-    // Seconds
-    public const float Duration = 0.35f;
-    /// <summary>For objects that can slide away from under the finger, or that invite long touches.</summary>
-    public const float SlowDuration = 0.6f;
-
-    /// <summary>How far a finger may move during a tap, as a fraction of the screen's height.</summary>
-    public const float Drift = 0.04f;
 }

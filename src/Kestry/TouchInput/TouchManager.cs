@@ -15,8 +15,6 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     private const float StillDistanceSquared = 1e-10f;
     private const float MinRubDistance = 0.01f;              // of the screen's height; a finger that rests moves less
-    /// <summary>An object that can be rubbed loses a touch that doesn't rub it for this time.</summary>
-    private const float MaxRubPauseSeconds = 0.55f;
     private const int QueryId = int.MinValue;                // of the simulated touch with which FindFirst searches
 
     /// <summary>The mouse button that is handled like a touch. Also the ID of that touch.</summary>
@@ -394,7 +392,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             KeptTouches.Taps => isStill && duration < TapLimits.Duration,
             KeptTouches.TapsToWalk => isStill || isSlowTap,
             KeptTouches.Strokes => isStill && isSlowTap || IsAt(touch.Position, handler.Owner),
-            KeptTouches.Rubs => hasMoved && IsRubbing(touch, handler) || duration < MaxRubPauseSeconds,
+            KeptTouches.Rubs => hasMoved && IsRubbing(touch, handler) || isSlowTap,
             _ => true
         };
     }

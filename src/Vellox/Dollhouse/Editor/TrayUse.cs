@@ -15,7 +15,6 @@ internal sealed class TrayUse(KUIPanel trays, Func<bool> isCarrying)
     // Seconds
     private const double ReactionTime = 0.7;                 // until players have seen that the trays are not needed
     private const double MemoryTime = 30;                    // after the latest use by another hand
-    private const double MaxTapTime = 0.7;                   // a finger that has not moved for longer is resting
 
     /// <summary>Where and when each finger was put on the trays, or has last moved there.</summary>
     /// <remarks>The key is the ID of the finger. Fingers that have taken out an item are missing.</remarks>
@@ -72,7 +71,7 @@ internal sealed class TrayUse(KUIPanel trays, Func<bool> isCarrying)
     private void OnTouchEnded(TouchEvent touch)
     {
         if (!_fingers.Remove(touch.FingerId, out var finger)) return;
-        if (Clock.UnscaledTime < finger.Time + MaxTapTime) RememberUse();
+        if (Clock.UnscaledTime < finger.Time + TapLimits.SlowDuration) RememberUse();
     }
 
     private void RememberUse()
