@@ -22,8 +22,7 @@ internal sealed partial class HandTracker
 {
     // Seconds
     private const double LandingTime = 0.15;                 // in which all fingers of a hand land
-    /// <summary>A hand that has not moved for longer is resting. Even the slowest taps are shorter.</summary>
-    private const double RestTime = 0.7;
+    private const double RestTime = TapLimits.SlowDuration;  // a hand that has not moved for longer is resting
     /// <summary>The same for a hand that has moved something or presses a control.</summary>
     /// <remarks>The player may only have stopped to think.</remarks>
     private const double PauseTime = 1.5;
@@ -42,6 +41,7 @@ internal sealed partial class HandTracker
     private const float SlapWidth = 0.15f;                   // from the first finger to another that hits an object
     private const float PointingHeight = 0.1f;               // of a pointing finger, above the thumb and the others
     private const float HandWidth = 0.25f;                   // between neighbouring fingers of a hand that lands
+    private const float ThumbDistance = 0.4f;                // between a pointing finger and the thumb below it
     private const float EdgeWidth = 0.05f;                   // where the thumb of a hand that grips the tablet lands
 
     private readonly List<Hand> hands = [];
@@ -202,7 +202,7 @@ internal sealed partial class HandTracker
         foreach (var hand in hands)
         {
             if (hand.FindLifted(finger) is { } lifted) lifted.LandAgain(finger);
-            else if (Clock.UnscaledTime <= hand.LandingEnd && hand.IsBeside(finger, HandWidth)) LandTogether(hand, finger);
+            else if (LandsWith(hand, finger)) LandTogether(hand, finger);
             else if (hand.AcceptsFingers && hand.IsBeside(finger, FingerDistance)) hand.Fingers.Add(finger);          // on the same object, which must not be pressed twice
             else continue;
             return;
@@ -215,6 +215,23 @@ internal sealed partial class HandTracker
         else
             Begin(added, finger, finger.Position);
         hands.Add(added);
+    }
+
+    /// <summary>Returns whether a finger belongs to a hand that is still landing.</summary>
+    private static bool LandsWith(Hand hand, Finger finger) =>
+        Clock.UnscaledTime <= hand.LandingEnd
+        && hand.IsBeside(finger, MayBeThumb(hand, finger) ? ThumbDistance : HandWidth);
+
+    /// <summary>Returns whether either a finger or the one that leads a hand may be the thumb of the other.</summary>
+    /// <remarks>
+    /// Another child may want an object nearby. But if both fingers are on the ground, only one of them can lead the
+    /// character anyway.
+    /// </remarks>
+    private static bool MayBeThumb(Hand hand, Finger finger)
+    {
+        var other = hand.Leader.Position;
+        float height = Math.Abs(finger.Position.Y - other.Y) / Display.Main.RenderingSize.Y;
+        return height > PointingHeight && !IsOnObject(finger.Position) && !IsOnObject(other);
     }
 
     /// <summary>Adds a finger to a hand that is still landing.</summary>

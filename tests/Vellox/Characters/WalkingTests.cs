@@ -344,16 +344,16 @@ public sealed class WalkingTests : IDisposable
     }
 
     /// <summary>Children who press a touch pad hard need half a second for a click.</summary>
-    [Fact]
-    public void Slow_tap_sends_the_character_all_the_way()
+    /// <param name="drift">How far the finger moves meanwhile, as a fraction of the screen's height.</param>
+    [Theory, InlineData(0.5f, 0), InlineData(0.6f, 0), InlineData(0.6f, 0.03f)]
+    public void Slow_tap_sends_the_character_all_the_way(float seconds, float drift)
     {
         var goal = Position + new Vector3(3, 0, -1);
         var point = ToScreen(goal);
-        play.Hand.Press(point);
-        play.StepFor(0.5f);
+        play.Hand.Drag(point, point + new Vector2(drift * Display.Main.RenderingSize.Y, 0), frames: (int)(seconds * 60));
         play.Hand.Lift();
         play.StepFor(3);
-        Assert.InRange(Vector3.Distance(Position, goal), 0, 0.8f);      // the camera has moved during the tap
+        Assert.InRange(Vector3.Distance(Position, goal), 0, 0.3f);      // although the view has moved during the tap
     }
 
     [Fact]

@@ -19,6 +19,7 @@ public sealed class RestingHandTests : IDisposable
     public void Character_goes_where_the_other_hand_taps_and_stays_there(int fingers, bool rolls, float interval)
     {
         play.StartIn("SaltmereBay", "Tansy");
+        play.RemoveStrollers();
         var tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!;
         tansy.Need<ICharacterNavigator>().SetPosition(new(-0.5f, 0, -1.9f));
         play.StepFor(1.5f);

@@ -24,20 +24,16 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float MinRemainingDistance = 1;
     private const float SkyDistance = 40;                   // from the camera to the goal of a touch on the sky
 
-    // Seconds
-    /// <summary>The character stops at the end of a longer touch. Otherwise, it walks all the way to it.</summary>
-    private const float MinDurationToStop = 0.7f;
-    private const float MaxLandingTime = 0.15f;             // between the first and the last finger of a hand
-
-    /// <summary>A finger that has moved this far leads the character. As a fraction of the screen height.</summary>
-    private const float MinLeadDistance = 0.06f;
-
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
     /// <summary>The layers that count as ground.</summary>
     /// <remarks>A touch on the ground sends the character to the touched point.</remarks>
     [Authored] private LayerMask _layerMask = LayerMask.None;
-    /// <summary>In seconds. A touch that is held for longer leads the character.</summary>
+    /// <summary>
+    /// In seconds. After a tap, the character walks all the way. A longer touch leads it, and it stops when the touch
+    /// ends.
+    /// </summary>
+    /// <remarks>The default is for adults. Children need longer, so the game sets another value.</remarks>
     [Authored] private float _maxTapDuration = 0.15f;
     [Authored] private TouchHandler _touchHandler = new() { HandleMultipleTouch = true };
 
@@ -56,7 +52,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     public SceneObject? Owner => IsMissing(this) ? null : Object;
 
     private static ICharacterNavigator? ActiveNavigator => CharacterUtilities.ActiveNavigator;
-    private bool IsHold => _isTouchActive && Clock.Time - _touchStartTime >= _maxTapDuration;
+    private bool IsLong => Clock.Time - _touchStartTime >= _maxTapDuration;
+    private bool IsTap => !IsLong && !HasMoved(_touchId, _touchPosition);
 
     // ---- Lifecycle ----
 
@@ -125,16 +122,10 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     public bool FingerBegin(TouchEvent touch)
     {
         if (Input.IsGripping(touch.FingerId)) return false;
-        bool canLead = !_isTouchActive || !HasMoved(_touchId, _touchPosition) && !IsSameHand(touch);
+        bool canLead = !_isTouchActive || !HasMoved(_touchId, _touchPosition);
         if (touch.FingerId == _latestTouchId && canLead) Lead(touch);
         return true;
     }
-
-    /// <summary>
-    /// Returns whether a touch is the thumb or a curled finger of the hand that points with the finger above it.
-    /// </summary>
-    private bool IsSameHand(TouchEvent touch) =>
-        Clock.Time < _touchStartTime + MaxLandingTime && touch.Position.Y < _touchPosition.Y;
 
     public void FingerMove(TouchEvent touch)
     {
@@ -144,7 +135,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     private bool HasMoved(int touchId, Vector2 position) =>
         _touchHandler.ClaimedTouches.TryGetValue(touchId, out var start)
-        && Vector2.Distance(start.Position, position) > MinLeadDistance * Display.Main.RenderingSize.Y;
+        && Vector2.Distance(start.Position, position) > TapLimits.Drift * Display.Main.RenderingSize.Y;
 
     private bool IsLeading(TouchEvent touch) => _isTouchActive && touch.FingerId == _touchId;
 
@@ -155,6 +146,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         _touchStartTime = Clock.Time;
         _isTouchActive = true;
         _hasSetDestination = false;
+        Input.AllowSkips(_touchId);
         _movedFriends.Clear();
         if (touch.TapCount == 1) _touchedExit = null;
         _touchedExit ??= FindExit(touch.Position);
@@ -167,9 +159,20 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         if (_camera == null) return;
         if (_fittedNearPlane != NearPlane) RefreshCollider();
-        if (IsHold) Input.AllowSkips(_touchId);
-        if (!_isTouchActive || ActiveNavigator is not { Agent: not null } navigator) return;
-        if (FindGoal() is { } point) MoveTarget(navigator, point, IsHold);
+        // A touch that allows skips only ends a moment after the finger was lifted. This time doesn't count.
+        if (Input.IsLifted(_touchId)) _touchStartTime += Clock.Delta;
+        if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator)
+            UpdateDestination(navigator, isHeld: !IsTap);
+    }
+
+    /// <summary>Sends the character to where the touch leads.</summary>
+    /// <remarks>
+    /// A tap leads to where it began. The view follows the character, so a still finger soon points at something else.
+    /// </remarks>
+    private void UpdateDestination(ICharacterNavigator navigator, bool isHeld)
+    {
+        if (IsTap && _hasSetDestination) return;
+        if (FindGoal(isHeld) is { } point) MoveTarget(navigator, point, isHeld);
     }
 
     private Vector3? FindExit(Vector2 screenPosition) =>
@@ -180,10 +183,10 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// The view follows the character. So a finger that rests on an exit, or taps it again and again, soon points at
     /// something behind it. It still leads into the exit.
     /// </remarks>
-    private Vector3? FindGoal()
+    private Vector3? FindGoal(bool isHeld)
     {
         if (HasMoved(_touchId, _touchPosition)) _touchedExit = null;
-        return _touchedExit ?? FindGround(_touchPosition, IsHold);
+        return _touchedExit ?? FindGround(_touchPosition, isHeld);
     }
 
     public void FingerEnd(TouchEvent touch)
@@ -191,31 +194,26 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (!IsLeading(touch)) return;
         if (ActiveNavigator is { } navigator)
         {
-            if (Clock.Time - _touchStartTime >= MinDurationToStop)
+            if (IsLong)
             {
                 if (navigator is CharacterNavigator { IsControllable: true } led) led.StopLeading();
             }
             else
             {
-                var goal = _touchedExit ?? FindGround(touch.Position, isHeld: false);
-                if (goal is { } point) MoveTarget(navigator, point, isMoving: false);
+                UpdateDestination(navigator, isHeld: false);
                 ReactIfUnreachable(navigator, touch.Position);
             }
         }
         EndTouch();
     }
 
+    /// <summary>The player has not meant the ground, but for example an object that another finger has hit.</summary>
     public void FingerCancel(TouchEvent touch)
     {
         if (!IsLeading(touch)) return;
-        if (IsHold) StopCharacter();
-        EndTouch();
-    }
-
-    /// <summary>Has no effect on a character that is controlled by a cutscene.</summary>
-    private static void StopCharacter()
-    {
+        // A cutscene may control the character.
         if (ActiveNavigator is { IsControllable: true } navigator) navigator.Stop();
+        EndTouch();
     }
 
     /// <summary>Ends the touch, and hides the marker at the touched position.</summary>
