@@ -37,7 +37,7 @@ public sealed class TouchHandler
     /// <summary>Which of the touches that have begun on the object it keeps.</summary>
     /// <remarks>
     /// It loses all others. They are then offered to handlers of low priority, such as that of the ground, as if they
-    /// had just begun.
+    /// had just begun. But <see cref="ClaimedTouches"/> tells these handlers where the touches really began.
     /// </remarks>
     [Authored] public KeptTouches Keeps { get; set; }
     public ITouchHandler? Delegate { get; set; }

@@ -321,7 +321,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (touch.Phase == TouchPhase.Began)
         {
             _startTimes[touch.FingerId] = Clock.UnscaledTime;
-            Offer(touch, TouchPriority.Critical);
+            Offer(touch, touch, TouchPriority.Critical);
             if (_previousTouchHits[touch.FingerId].Count == 0) WarnAboutUnregisteredCamera(touch);
             return;
         }
@@ -329,8 +329,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (touch.Phase != TouchPhase.Stationary) Deliver(touch);
     }
 
+    /// <param name="start">The state of the touch when it began, which may have been on another object.</param>
     /// <param name="maxPriority">Handlers with a higher priority, which is a lower number, are skipped.</param>
-    private void Offer(TouchEvent touch, TouchPriority maxPriority)
+    private void Offer(TouchEvent touch, TouchEvent start, TouchPriority maxPriority)
     {
         SceneObject? topUI = null;
         var hits = maxPriority == TouchPriority.Critical ? FindUncoveredHits(touch, out topUI) : FindHits(touch);
@@ -354,7 +355,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             }
             if (_touchHandlers.Contains(handler))            // the callback may have unregistered the handler
             {
-                handler.ClaimedTouches[touch.FingerId] = touch;
+                handler.ClaimedTouches[touch.FingerId] = start;
                 if (!_activeTouchHandlers.Contains(handler)) _activeTouchHandlers.Add(handler);
             }
             if (!handler.SwallowsTouches) continue;
@@ -369,16 +370,17 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// </summary>
     private void ReofferUnlessKept(TouchEvent touch)
     {
-        bool isReleased = false;
+        TouchEvent? released = null;
         for (int i = _activeTouchHandlers.Count - 1; i >= 0; i--)
         {
             var handler = _activeTouchHandlers[i];
             if (!handler.ClaimedTouches.TryGetValue(touch.FingerId, out var start)) continue;
             if (IsKept(touch, handler, start)) continue;
             EndClaim(i, touch with { Phase = TouchPhase.Canceled });
-            isReleased = true;
+            released = start;
         }
-        if (isReleased && IsHandlingTouches) Offer(touch with { Phase = TouchPhase.Began }, TouchPriority.Low);
+        if (released is { } claimed && IsHandlingTouches)
+            Offer(touch with { Phase = TouchPhase.Began }, claimed, TouchPriority.Low);
     }
 
     private bool IsKept(TouchEvent touch, TouchHandler handler, TouchEvent start)
