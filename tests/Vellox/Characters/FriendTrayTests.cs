@@ -21,6 +21,7 @@ public sealed class FriendTrayTests : IDisposable
     public void Dispose() => play.Dispose();
 
     private static string? ActiveID => CoreServices.Get<ICharactersService>()!.ActiveCharacter?.ID;
+    private static Vector3 Position => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.Position;
     private IEnumerable<string> VisibleButtons => tray.Object.AllInChildren<CharacterButton>().Where(button => button.Transform.LocalScale.X > 0.5f).Select(button => button.CharacterID);
 
     private void TapButton(string name)
@@ -157,16 +158,35 @@ public sealed class FriendTrayTests : IDisposable
         Assert.Equal(["Brisa"], VisibleButtons);
     }
 
+    /// <summary>The player may not want to choose a character, or another player may be choosing one.</summary>
     [Fact]
-    public void Touch_beside_the_open_tray_closes_it_without_moving_the_character()
+    public void Touches_beside_the_open_tray_lead_the_character_and_leave_time_to_choose_another_one()
     {
         TapButton("Tansy");
         TapButton("Tansy");
-        var position = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.Position;
-        play.Hand.Tap(new(700, 200));
+        for (int i = 0; i < 5; i++)
+        {
+            var position = Position;
+            play.Hand.Tap(new(i % 2 == 0 ? 800 : 500, 200));
+            play.StepFor(1);
+            Assert.True(Vector3.Distance(position, Position) > 0.5f);
+        }
+        TapButton("Garrow");
+        Assert.Equal("Garrow", ActiveID);
+    }
+
+    [Fact]
+    public void Tray_stays_open_while_a_player_hesitates_and_closes_when_the_player_plays_on()
+    {
+        TapButton("Tansy");
+        TapButton("Tansy");
+        play.StepFor(20);
+        Assert.Equal(5, VisibleButtons.Count());
+        var position = Position;
+        play.Hand.Tap(new(800, 200));
         play.StepFor(1);
         Assert.Equal(["Tansy"], VisibleButtons);
-        Assert.Equal(position, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.Position);
+        Assert.True(Vector3.Distance(position, Position) > 0.5f);
     }
 
     [Fact]

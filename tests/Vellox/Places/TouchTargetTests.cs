@@ -129,7 +129,6 @@ public sealed class TouchTargetTests : IDisposable
         {
             PlayerNavigator.SetPosition(spot.Position);
             play.StepFor(1, 0.05f);
-            if (Objects.Find("CloseArea") is not null) continue;    // the tray has opened to show which character can help, and covers everything
             foreach (var marker in Objects.FindActive<ApproachOnTouch>().Where(static candidate => candidate.Object.Get<CircleCollider2D>() is not null))
             {
                 var point = CameraManager.Instance.GUICamera!.WorldToScreen(marker.Transform.Position).XY();

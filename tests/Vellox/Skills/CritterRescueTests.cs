@@ -373,7 +373,7 @@ public sealed class CritterRescueTests : IDisposable
         Assert.False(Rescue.IsActive);
         var start = GullPosition;
         var tray = (CharacterSelector)CoreServices.Get<IUIService>()!.Get(CharacterSelector.ElementID)!;
-        play.StepFor(1);
+        play.StepFor(10);                                   // the player doesn't want to choose a character
         play.Hand.Tap(new(900, 200));
         Assert.False(tray.IsExpanded);
         ActiveNavigator.SetPosition(GullPosition + new Vector3(-1.2f, 0, 0));   // Brisa must not hide the gull

@@ -38,14 +38,20 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     [Authored] private List<CharacterButton> _buttons = [];
     /// <summary>Seconds between showing or hiding one button and the next.</summary>
     [Authored] private float _buttonTransitionSpacing = 0;
-    /// <summary>Covers the screen around the expanded tray. A touch there collapses the tray.</summary>
+    /// <summary>The area around the tray, which is active while the tray is expanded.</summary>
+    /// <remarks>See <see cref="TrayCloseArea"/>.</remarks>
     [Authored] private SceneObject? _closeArea = null;
     /// <summary>Shown behind the buttons while no character is active.</summary>
     /// <remarks>A touch there that no other object has claimed makes the buttons hop.</remarks>
     [Authored] private SceneObject? _fadeBackground = null;
     [Authored] private Panel? _panel = null;
-    /// <summary>Invisible touch target behind the buttons, enabled for a moment after a character switch.</summary>
-    /// <remarks>Without this object, a second tap on a button that has just disappeared would hit the stage.</remarks>
+    /// <summary>
+    /// Invisible touch target behind the buttons, enabled while the tray is expanded and for a moment after a character
+    /// switch.
+    /// </summary>
+    /// <remarks>
+    /// Without this object, a tap on a button that is yet to appear or has just disappeared would hit the stage.
+    /// </remarks>
     [Authored] private Image? _touchBlocker = null;
 
     private readonly CharacterButtonComparer _buttonComparer = new();
@@ -122,7 +128,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     protected override void Update()
     {
-        if (_touchBlocker != null) _touchBlocker.Enabled = Clock.UnscaledTime < _tapsBlockedUntil;
+        if (_touchBlocker != null) _touchBlocker.Enabled = IsExpanded || Clock.UnscaledTime < _tapsBlockedUntil;
         if (ActiveCharacter is null && (_timeToNextHop -= Clock.Delta) <= 0) Hop();
         if (_isInService || CoreServices.Get<IUIService>() is not { } service) return;
         service.Add(this);
@@ -170,14 +176,15 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     public virtual void Expand()
     {
+        // Enabling the area again gives the player the full time to choose, even if the tray is already expanded.
+        _closeArea?.SetActive(false);
+        _closeArea?.SetActive(true);
         if (IsExpanded) return;
         IsExpanded = true;
         var sequence = BeginTransition();
         for (int i = 1; i < _buttons.Count; i++)
             sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Show);
-        // Enable the close area together with the first button. If it were enabled now, the touch that expands the tray
-        // would collapse it again on release.
-        sequence.InsertCallback(_buttonTransitionSpacing, () => _closeArea?.SetActive(true)).OnComplete(() => _buttonTransitionSequence = null);
+        sequence.OnComplete(() => _buttonTransitionSequence = null);
         ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Show();
         Guard.Raise(Expanded);
     }
@@ -229,14 +236,10 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         Guard.Raise(TouchedWithoutCharacter);
     }
 
-    /// <summary>Collapses the tray when the player touches the area around it.</summary>
-    /// <remarks>
-    /// Ignores touches while the buttons appear, and for a moment after the tap that has expanded the tray: the player
-    /// may have tapped twice or with several fingers.
-    /// </remarks>
+    /// <summary>Collapses the tray, unless no character is active.</summary>
     public void OnCloseTouched()
     {
-        if (ActiveCharacter is not null && _buttonTransitionSequence is null) TapDebounce.Once(_buttons[0], Collapse);
+        if (ActiveCharacter is not null) Collapse();
     }
 
     // ---- Selection ----
