@@ -72,6 +72,32 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         Assert.False(BodyAnimator.Current(0).Is("HappyDance"));
     }
 
+    /// <summary>
+    /// The view must not move to the character during the drag, or the finger would lead it somewhere else.
+    /// </summary>
+    [Theory, InlineData(false), InlineData(true)]
+    public void Character_that_waits_in_the_stage_can_be_dragged_to_another_place(bool isMouse)
+    {
+        var waiting = Body;
+        play.ChangeCharacter("Brisa");
+        Navigator.SetPosition(new(-0.5f, 0, -3));
+        play.StepFor(3);
+        var goal = waiting.Position + new Vector3(1.5f, 0, -1.5f);
+        var (start, end) = (ToScreen(waiting.Position + new Vector3(0, 0.6f, 0)), ToScreen(goal));
+        for (int frame = 0; frame < 120; frame++)
+        {
+            var point = Vector2.Lerp(start, end, Math.Min(1, frame / 20f));
+            if (isMouse) play.Hand.Mouse(point, held: true);
+            else play.Hand.Move(point);
+        }
+        if (isMouse) play.Hand.Mouse(end);
+        else play.Hand.Lift();
+        Assert.Same(waiting, Body);
+        Assert.InRange(Vector3.Distance(Position, goal), 0, 0.7f);
+        play.StepFor(2);
+        Assert.InRange(Head.X, 560, 720);
+    }
+
     /// <summary>The character used to run away from the finger, even through an exit.</summary>
     [Theory, InlineData(0), InlineData(0.07f)]
     public void Character_that_is_stroked_stays_and_hops_when_the_finger_is_lifted(float strokeLength)

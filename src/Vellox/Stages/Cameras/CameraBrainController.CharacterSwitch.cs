@@ -8,20 +8,43 @@ namespace Kestry.Vellox.Cameras;
 public sealed partial class CameraBrainController
 {
     private Transform? _switchTarget;                       // null unless the camera is moving to a new character
+    private CameraZone? _previousZone;                      // at the beginning of the switch
     private VirtualCamera? _previousSwitchCamera;           // takes turns with _characterSwitchCamera
+    /// <summary>
+    /// The ID of the touch with which the player has selected the new character in the stage. The view doesn't move to
+    /// the character until this touch ends.
+    /// </summary>
+    /// <remarks>The finger may go on to lead the character. In another view, it would point at other ground.</remarks>
+    private int? _selectingTouchId;
 
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         if (character.SceneObject?.Transform is not { } target) return;
         if (Get<KeepInSight>() is { } sight) sight.Target = target;
-        var previousZone = GetActiveZone();
+        _previousZone = GetActiveZone();
+        DelayCall.CancelWithTag(CharacterSwitchBlendTag);
+        _switchTarget = _characterSwitchCamera == null ? null : target;
+        _selectingTouchId = character.GetCachedComponent<Characters.CharacterSwitcher>()?.TouchId;
+        if (_selectingTouchId is null) BeginSwitch(target);
+    }
+
+    private void SwitchWhenLifted()
+    {
+        if (_selectingTouchId is not { } id || IsHeld(id)) return;
+        _selectingTouchId = null;
+        if (_switchTarget is { } target && !IsMissing(target)) BeginSwitch(target);
+    }
+
+    private static bool IsHeld(int touchId) =>
+        Input.MouseHeld(0) || Input.FindTouch(touchId) is { Phase: not (TouchPhase.Ended or TouchPhase.Canceled) };
+
+    private void BeginSwitch(Transform target)
+    {
         if (_characterSwitchCamera is { Enabled: true } && UseRegularCharacterSwitching)
             ChangeSwitchCamera(_characterSwitchCamera);
-        if (_characterSwitchCameraConfiner != null && previousZone != null)
-            _characterSwitchCameraConfiner.Volume = previousZone.Confiner;
+        if (_characterSwitchCameraConfiner != null && _previousZone != null)
+            _characterSwitchCameraConfiner.Volume = _previousZone.Confiner;
         if (_characterSwitchCamera == null) return;
-        DelayCall.CancelWithTag(CharacterSwitchBlendTag);
-        _switchTarget = target;
         if (UseRegularCharacterSwitching)
         {
             _characterSwitchCamera.Follow = target;

@@ -54,6 +54,12 @@ public sealed partial class CameraBrainController : Component
         characters.CharacterActivated += OnCharacterActivated;
     }
 
+    protected override void Update()
+    {
+        SwitchWhenLifted();
+        UpdateFieldOfView();
+    }
+
     protected override void OnDestroyed()
     {
         if (CoreServices.Get<ICharactersService>() is { } characters)
@@ -136,7 +142,7 @@ public sealed partial class CameraBrainController : Component
 
     // ---- Fixed horizontal field of view ----
 
-    protected override void Update()
+    private void UpdateFieldOfView()
     {
         if (!_useFixedFOV || _brain == null || _brain.Output is not { } output || _brain.Live is not { } live) return;
         float aspect = output.Aspect;
