@@ -140,6 +140,21 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
+    public void Nothing_is_drawn_in_the_gap_of_a_line()
+    {
+        var line = Objects.New("Line").Add<LineRenderer>();
+        line.SetPoints([default, new(1, 0, 0), LineRenderer.Gap, new(5, 0, 0), new(6, 0, 0)]);
+        var mesh = line.DrawnMesh!;
+        Assert.Equal(6, mesh.Bounds.Size.X, 0.2f);
+        for (int i = 0; i < mesh.PartEnds[0]; i += 3)
+        {
+            var corners = mesh.Triangles[i..(i + 3)];
+            bool isInGap = corners.Any(corner => mesh.Vertices[corner].X < 2) && corners.Any(corner => mesh.Vertices[corner].X > 4);
+            if (isInGap) Assert.All(corners, corner => Assert.Equal(0, mesh.Uv2[corner].X, 0.0001f));
+        }
+    }
+
+    [Fact]
     public void Trail_follows_a_moving_object_and_then_disappears()
     {
         var walker = Objects.New("Walker");

@@ -5,6 +5,9 @@ public class LineRenderer : Renderer
 {
     private const int CapRows = 4;                          // rows of vertices that form the round cap at each end
 
+    /// <summary>Put this between two points to interrupt the line there.</summary>
+    public static Vector3 Gap { get; } = new(float.NaN);
+
     private static readonly Material plain = new(Shader.Flat) { Name = "Line" };
 
     private readonly Mesh mesh = new() { Name = "Line", PartEnds = [0] };
@@ -61,41 +64,65 @@ public class LineRenderer : Renderer
         }
     }
 
+    private bool IsGap(int i) => float.IsNaN(points[i].X);
+
     /// <summary>Creates two vertices for each point.</summary>
     /// <remarks>The shader moves them apart, at right angles to the line and to the view direction.</remarks>
     private void Build()
     {
         hasChanged = false;
-        int rows = PointCount + 2 * CapRows;
-        if (mesh.Vertices.Length < rows * 2)
-        {
-            int capacity = (points.Length + 2 * CapRows) * 2;
-            (mesh.Vertices, mesh.Normals, mesh.Colors, mesh.Uv, mesh.Uv2) = (new Vector3[capacity], new Vector3[capacity], new Color32[capacity], new Vector2[capacity], new Vector2[capacity]);
-            var triangles = new int[(capacity / 2 - 1) * 6];
-            for (int i = 0, corner = 0; i < triangles.Length; i += 6, corner += 2)
-                (triangles[i], triangles[i + 1], triangles[i + 2], triangles[i + 3], triangles[i + 4], triangles[i + 5]) = (corner, corner + 1, corner + 3, corner, corner + 3, corner + 2);
-            mesh.Triangles = triangles;
-        }
+        Reserve();
         var box = new Box(points[0], Vector3.Zero);
-        for (int row = 0; row < rows; row++)
+        int rows = 0;
+        for (int i = 0; i < PointCount; i++)
         {
-            int i = Math.Clamp(row - CapRows, 0, PointCount - 1), beyond = row - CapRows - i;
-            float progress = i / (PointCount - 1f), halfWidth = Maths.Lerp(StartWidth, EndWidth, progress) / 2, angle = beyond * MathF.PI / 2 / CapRows;
-            var direction = (points[Math.Min(i + 1, PointCount - 1)] - points[Math.Max(i - 1, 0)]).Normalized();
-            var position = points[i] + direction * (halfWidth * MathF.Sin(angle));
-            halfWidth *= MathF.Cos(angle);
-            Color32 color = Color.Lerp(StartColor, EndColor, progress);
-            for (int side = 0; side < 2; side++)
-            {
-                int corner = row * 2 + side;
-                (mesh.Vertices[corner], mesh.Normals[corner], mesh.Colors[corner]) = (position, direction, color);
-                (mesh.Uv[corner], mesh.Uv2[corner]) = (new(progress, side), new(side == 0 ? -halfWidth : halfWidth, 0));
-            }
+            if (IsGap(i)) continue;
+            bool isStart = i == 0 || IsGap(i - 1), isEnd = i == PointCount - 1 || IsGap(i + 1);
+            var direction = (points[isEnd ? i : i + 1] - points[isStart ? i : i - 1]).Normalized();
+            if (isStart && isEnd) direction = Vector3.UnitX;     // a dot
+            // The outermost rows of the caps have no width. So nothing is visible between them and the next part.
+            int first = isStart ? -CapRows : 0, last = isEnd ? CapRows : 0;
+            for (int beyond = first; beyond <= last; beyond++) SetRow(rows++, i, direction, beyond);
             box = box.Including(points[i]);
         }
         mesh.PartEnds[0] = (rows - 1) * 6;
         mesh.Apply();
         mesh.Bounds = box with { Size = box.Size + new Vector3(Math.Max(StartWidth, EndWidth)) };
+    }
+
+    private void Reserve()
+    {
+        int parts = 1;
+        for (int i = 0; i < PointCount; i++)
+            if (IsGap(i)) parts++;
+        if (mesh.Vertices.Length >= (PointCount + 2 * CapRows * parts) * 2) return;
+        int capacity = (points.Length + 2 * CapRows * parts) * 2;
+        mesh.Vertices = new Vector3[capacity];
+        mesh.Normals = new Vector3[capacity];
+        mesh.Colors = new Color32[capacity];
+        mesh.Uv = new Vector2[capacity];
+        mesh.Uv2 = new Vector2[capacity];
+        var triangles = new int[(capacity / 2 - 1) * 6];
+        ReadOnlySpan<int> corners = [0, 1, 3, 0, 3, 2];
+        for (int i = 0; i < triangles.Length; i++) triangles[i] = i / 6 * 2 + corners[i % 6];
+        mesh.Triangles = triangles;
+    }
+
+    /// <param name="beyond">The number of the row in the cap: negative before the line, positive behind it.</param>
+    private void SetRow(int row, int point, Vector3 direction, int beyond)
+    {
+        float progress = point / (PointCount - 1f);
+        float halfWidth = Maths.Lerp(StartWidth, EndWidth, progress) / 2;
+        float angle = beyond * MathF.PI / 2 / CapRows;
+        var position = points[point] + direction * (halfWidth * MathF.Sin(angle));
+        halfWidth *= MathF.Cos(angle);
+        Color32 color = Color.Lerp(StartColor, EndColor, progress);
+        for (int side = 0; side < 2; side++)
+        {
+            int corner = row * 2 + side;
+            (mesh.Vertices[corner], mesh.Normals[corner], mesh.Colors[corner]) = (position, direction, color);
+            (mesh.Uv[corner], mesh.Uv2[corner]) = (new(progress, side), new(side == 0 ? -halfWidth : halfWidth, 0));
+        }
     }
 }
 
