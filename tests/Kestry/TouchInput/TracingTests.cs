@@ -8,7 +8,7 @@ public sealed class TracingTests : IDisposable
     private readonly Play _play = new();
     private readonly TestContent _content = new();
     private readonly Camera _camera = Objects.New("Camera").Add<Camera>();
-    private readonly TracingHandler _tracing;
+    private TracingHandler _tracing;
     private readonly LineRenderer _line = Objects.New("Line").Add<LineRenderer>();
 
     public TracingTests()
@@ -92,6 +92,82 @@ public sealed class TracingTests : IDisposable
         _play.Hand.Drag(new(755, 360), new(850, 360), frames: 25);
         _play.StepFor(0.2f);
         Assert.Equal((0, true), (_tracing.FailureCount, _tracing.IsTracingCompleted));
+    }
+
+    /// <summary>Uses a handler that lets the player trace in any direction.</summary>
+    private void TurnToEasel()
+    {
+        _content.Write("test/Scenes/Easel.scene.json", """
+            {"objects": [{"name": "Easel", "components": [{"type": "TracingHandler", "_acceptsAnyDirection": true, "_traceFailureRange": 4}, {"type": "BoxCollider", "Size": [120, 70, 1]}]}]}
+            """);
+        Objects.Destroy(_tracing.Object);
+        _play.Load("Easel", LoadMode.Additive);
+        _tracing = Objects.FindFirst<TracingHandler>()!;
+    }
+
+    [Fact]
+    public void Line_follows_the_finger_in_both_directions_and_in_several_parts()
+    {
+        TurnToEasel();
+        _tracing.PrepareForTracing(Enumerable.Range(0, 101).Select(static i => new Vector3(i * 0.4f - 20, 0, 0)), new LineRendererTracingVisual(_line), _camera);
+        _play.Hand.Tap(new(700, 360));
+        Assert.Equal(0, _line.PointCount);
+        _play.Hand.Drag(new(700, 360), new(600, 360), frames: 20);
+        Assert.Equal((-4, 6), (MathF.Round(_line.GetPoint(0).X), MathF.Round(_line.GetPoint(_line.PointCount - 1).X)));
+        _play.Hand.Lift();
+        _play.StepFor(0.2f);                                  // before that, it may only have skipped
+        Assert.Equal(1, _tracing.FailureCount);
+
+        _play.Hand.Drag(new(440, 360), new(600, 360), frames: 20);
+        _play.Hand.Lift();
+        _play.StepFor(0.2f);
+        _play.Hand.Drag(new(780, 360), new(820, 360), frames: 20);
+        Assert.Contains(Enumerable.Range(0, _line.PointCount), i => float.IsNaN(_line.GetPoint(i).X));  // a gap from 6 to 14
+        Assert.False(_tracing.IsTracingCompleted);
+        _play.Hand.Drag(new(820, 360), new(700, 360), frames: 20);
+        Assert.True(_tracing.IsTracingCompleted);             // although the finger has not reached the end
+        _play.Hand.Lift();
+        _play.StepFor(0.2f);
+        Assert.Equal(20, _line.GetPoint(_line.PointCount - 1).X, 0.01f);
+    }
+
+    [Fact]
+    public void Finger_that_has_left_the_path_has_to_come_back_to_the_same_place()
+    {
+        TurnToEasel();
+        _tracing.PrepareForTracing(Enumerable.Range(0, 101).Select(static i => new Vector3(i * 0.4f - 20, 0, 0)), new LineRendererTracingVisual(_line), _camera);
+        _play.Hand.Drag(new(440, 360), new(600, 360), frames: 20);
+        _play.Hand.Drag(new(600, 480), new(800, 480), frames: 20);
+        _play.Hand.Drag(new(800, 360), new(840, 360), frames: 20);
+        Assert.InRange(_line.PointCount, 38, 42);
+        _play.Hand.Drag(new(600, 360), new(850, 360), frames: 20);
+        Assert.Equal((101, 1), (_line.PointCount, _tracing.FailureCount));
+    }
+
+    [Fact]
+    public void Single_dot_is_complete_when_it_is_touched_and_not_before()
+    {
+        int completed = 0;
+        _tracing.Completed += _ => completed++;
+        _tracing.PrepareForTracing([new(-20, 0, 0)], new LineRendererTracingVisual(_line), _camera);
+        _play.Hand.Tap(new(840, 360));
+        _play.StepFor(0.2f);
+        Assert.Equal(0, completed);
+        _play.Hand.Tap(new(440, 360));
+        _play.StepFor(0.2f);
+        Assert.Equal(1, completed);
+    }
+
+    [Fact]
+    public void Touch_that_continues_after_a_reset_has_no_effect()
+    {
+        _tracing.PrepareForTracing([new(-20, 0, 0), new(20, 0, 0)], new LineRendererTracingVisual(_line), _camera);
+        _play.Hand.Drag(new(440, 360), new(640, 360), frames: 30);
+        _tracing.ResetTracing();
+        _play.Hand.Drag(new(640, 360), new(850, 360), frames: 30);
+        _play.Hand.Lift();
+        _play.StepFor(0.2f);                                  // before that, it may only have skipped
+        Assert.False(_tracing.IsTracingCompleted);
     }
 
     [Fact]

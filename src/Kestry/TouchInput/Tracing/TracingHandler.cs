@@ -12,25 +12,32 @@ namespace Kestry.Tracing;
 /// </remarks>
 public sealed class TracingHandler : Component, ITouchable
 {
-    private const float JumpSeconds = 0.7f;
-    // Nearer points are merged, because tracing needs a direction from each point to the next.
-    private const float MinPointDistance = 1e-5f;
+    // Seconds
+    private const float JumpDuration = 0.7f;
+    private const float DemonstrationDuration = 3;
 
-    /// <summary>Maximum distance between a touch and the next point of the path, in world units.</summary>
+    /// <summary>Maximum distance between a touch and the path, in world units.</summary>
     [Authored] private float _traceFailureRange = 10;
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     [Authored] private Transform? _cursor = null;
+    /// <summary>A pointing hand, for example. Only visible during <see cref="DemonstratePath"/>.</summary>
+    [Authored] private Transform? _pointer = null;
+    /// <summary>
+    /// If true, the line follows the finger from anywhere and in both directions, also in several parts. Once nine tenths
+    /// of the path have been traced, lifting the finger completes it.
+    /// </summary>
+    /// <remarks>Leave this false if the direction matters, as in letters.</remarks>
+    [Authored] private bool _acceptsAnyDirection = false;
 
     private ITracingVisual? _tracingVisual;
     private TouchableComponent? _touchableComponent;
-    private Camera? _camera;
+    private TracedPath? _path;
+    private readonly List<Vector3> _pointsReached = [];
     // ID of the touch that is tracing the path, or null; all others are ignored.
     private int? _touchId;
-    private Tween? _jump;
-    private readonly List<Vector3> _pointsReached = [];
-    private readonly List<Vector3> _pointsToTrace = [];
+    private Tween? _jump, _demonstration;
 
-    /// <summary>Raised for each point that is reached.</summary>
+    /// <summary>Raised when the line has grown.</summary>
     public event Action<TracingHandler>? Advanced;
     /// <summary>
     /// Raised when the cursor hops, because a touch has left the path, or is too far from the end of the line.
@@ -40,39 +47,29 @@ public sealed class TracingHandler : Component, ITouchable
     public event Action<TracingHandler>? Completed;
 
     public int FailureCount { get; set; }
-    public bool IsTracingCompleted => _pointsReached.Count > 0 && _pointsReached.Count == _pointsToTrace.Count;
+    public bool IsTracingCompleted => _path is { IsComplete: true } or { IsGoodEnough: true };
 
     public void PrepareForTracing(IEnumerable<Vector3> points, ITracingVisual tracingVisual, Camera tracingCamera)
     {
         ArgumentNullException.ThrowIfNull(tracingVisual);
         ArgumentNullException.ThrowIfNull(tracingCamera);
-        Vector3[] path = [.. points];
-        if (path.Length == 0) throw new ArgumentException("Points to trace collection cannot be empty");
+        _path = _acceptsAnyDirection
+            ? new FreePath(points, _traceFailureRange, tracingCamera)
+            : new OrderedPath(points, _traceFailureRange, tracingCamera);
         StartTouchHandling();
-        (_tracingVisual, _camera) = (tracingVisual, tracingCamera);
+        _tracingVisual = tracingVisual;
+        _touchId = null;
         FailureCount = 0;
-        _pointsToTrace.Clear();
-        foreach (var point in path) AddPathTo(point);
-        ResetPointsReached();
+        _tracingVisual.ResetTracingVisual();
+        RefreshVisuals();
         _cursor?.Object.SetActive(true);
-    }
-
-    /// <summary>Adds a straight line to the path.</summary>
-    private void AddPathTo(Vector3 point)
-    {
-        var start = _pointsToTrace.Count > 0 ? _pointsToTrace[^1] : point;
-        float length = Vector3.Distance(start, point);
-        if (_pointsToTrace.Count > 0 && length < MinPointDistance) return;
-        // Divide the line into short steps, because a finger only reaches a point of the path if it is near this point.
-        int steps = _traceFailureRange > 0 ? (int)(length * 2 / _traceFailureRange) + 1 : 1;
-        for (int i = 1; i <= steps; i++) _pointsToTrace.Add(Vector3.Lerp(start, point, i / (float)steps));
     }
 
     public void ResetTracing()
     {
-        _pointsReached.Clear();
-        _pointsToTrace.Clear();
+        _path = null;
         _cursor?.Object.SetActive(false);
+        HidePointer();
         _tracingVisual?.ResetTracingVisual();
     }
 
@@ -80,9 +77,7 @@ public sealed class TracingHandler : Component, ITouchable
     {
         Advanced = Refused = Completed = null;
         _jump?.Kill();
-        _camera = null;
-        _pointsReached.Clear();
-        _pointsToTrace.Clear();
+        _path = null;
         _tracingVisual?.ResetTracingVisual();
         _tracingVisual = null;
         StopTouchHandling();
@@ -102,79 +97,68 @@ public sealed class TracingHandler : Component, ITouchable
         _touchableComponent?.UnregisterTouchComponent();
         _touchableComponent = null;
         if (_cursor != null) _cursor.Object.SetActive(false);
+        HidePointer();
     }
 
     public bool OnTouchBegan(TouchEvent touch)
     {
         Input.AllowSkips(touch.FingerId);
-        TryTracePoint(touch);
+        Trace(touch);
         return true;
     }
 
-    public void OnTouchMoved(TouchEvent touch) => TryTracePoint(touch);
+    public void OnTouchMoved(TouchEvent touch) => Trace(touch);
 
     public void OnTouchEnded(TouchEvent touch)
     {
-        if (touch.FingerId != _touchId) return;
-        if (touch.Phase == TouchPhase.Canceled) _touchId = null;           // not the player's mistake
-        else Fail();
+        if (_touchableComponent is null || _path is null) return;
+        if (_touchId is { } current && current != touch.FingerId) return;
+        var positionBefore = _path.Position;
+        _path.Lift();
+        if (_path.Position != positionBefore) RefreshVisuals();
+        if (_path.IsGoodEnough) Complete();
+        else if (touch.Phase == TouchPhase.Canceled) _touchId = null;      // not the player's mistake
+        else if (_touchId is not null) Fail();
     }
 
-    private void TryTracePoint(TouchEvent touch)
+    private void Trace(TouchEvent touch)
     {
+        if (_touchableComponent is not { } touchable || _path is not { } path) return;
         if (_touchId is { } current && current != touch.FingerId) return;
         // A single dot, like that of the letter i, only has to be touched.
-        if (_pointsToTrace.Count == 1)
+        if (path.IsDot)
         {
-            if (Vector3.Distance(_pointsToTrace[0], _camera!.PointUnder(touch.Position, _pointsToTrace[0])) < _traceFailureRange) Complete();
+            if (path.GetDistance(touch.Position, 0) < _traceFailureRange) Complete();
             else JumpCursor();
             return;
         }
-        // A fast touch passes several points within a frame.
-        while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
+        var start = touchable.TouchHandler.ClaimedTouches.GetValueOrDefault(touch.FingerId, touch).Position;
+        if (_acceptsAnyDirection && _touchId is null && IsTap(start, touch.Position)) return;
+        var positionBefore = path.Position;
+        int reachedBefore = path.ReachedCount;
+        bool isInRange = path.Follow(start, touch.Position);
+        bool hasGrown = path.ReachedCount > reachedBefore;
+        if (hasGrown || path.Position != positionBefore)
         {
-            var next = _pointsToTrace[_pointsReached.Count];
-            // Find the position under the finger that is as far from the camera as the next point. This distance can be
-            // different for each point of the path.
-            var touchPosition = _camera!.PointUnder(touch.Position, next);
-            if (Vector3.Distance(next, touchPosition) >= _traceFailureRange)
-            {
-                if (_touchId is not null) Fail();
-                else JumpCursor();
-                return;
-            }
-            // The next point is reached when the touch has passed it, or has cut the corner there.
-            if (Vector3.Dot(next - touchPosition, next - _pointsReached[^1]) >= 0 && !CutsCorner(touchPosition)) return;
             _touchId = touch.FingerId;
-            _pointsReached.Add(next);
+            HidePointer();
             RefreshVisuals();
-            Guard.Raise(Advanced, this);
-            if (!IsTracingCompleted) continue;
-            Complete();
-            return;
         }
+        if (hasGrown) Guard.Raise(Advanced, this);
+        if (path.IsComplete || !isInRange && path.IsGoodEnough) Complete();
+        else if (!isInRange && _touchId is not null) Fail();
+        else if (!isInRange) JumpCursor();
     }
+
+    private static bool IsTap(Vector2 start, Vector2 position) =>
+        Vector2.Distance(start, position) < TapLimits.Drift * Display.Main.RenderingSize.Y;
 
     private void Complete()
     {
         StopTouchHandling();
+        _path?.Complete();
+        RefreshVisuals();
         Guard.Raise(Completed, this);
-    }
-
-    /// <summary>
-    /// Returns whether the touch takes a shortcut: it is nearer to a later point of the path than to the next one.
-    /// Small children often turn before they reach a corner.
-    /// </summary>
-    private bool CutsCorner(Vector3 touchPosition)
-    {
-        int next = _pointsReached.Count;
-        float distance = Vector3.Distance(_pointsToTrace[next], touchPosition), ahead = 0;
-        for (int i = next + 1; i < _pointsToTrace.Count && ahead < _traceFailureRange; i++)
-        {
-            if (Vector3.Distance(_pointsToTrace[i], touchPosition) < distance) return true;
-            ahead += Vector3.Distance(_pointsToTrace[i - 1], _pointsToTrace[i]);
-        }
-        return false;
     }
 
     private void Fail()
@@ -184,28 +168,44 @@ public sealed class TracingHandler : Component, ITouchable
         JumpCursor();
     }
 
+    // ---- Visuals ----
+
     /// <summary>Makes the cursor hop on the spot, to show the player where to continue the line.</summary>
     private void JumpCursor()
     {
         if (_cursor == null || _jump is { IsAlive: true }) return;
-        _jump = _cursor.JumpLocalTo(_cursor.LocalPosition, _traceFailureRange / 3, 2, JumpSeconds);
+        _jump = _cursor.JumpLocalTo(_cursor.LocalPosition, _traceFailureRange / 3, 2, JumpDuration);
         Guard.Raise(Refused, this);
     }
 
-    private void ResetPointsReached()
+    /// <summary>Moves the pointer along the path, to show the player how to begin or continue the line.</summary>
+    /// <returns>Null if there is no path or no pointer.</returns>
+    public Tween? DemonstratePath()
     {
-        _touchId = null;
-        _pointsReached.Clear();
-        _tracingVisual?.ResetTracingVisual();
-        if (_pointsToTrace.Count > 0) _pointsReached.Add(_pointsToTrace[0]);
-        RefreshVisuals();
+        if (_path is null || _pointer == null) return null;
+        if (_demonstration is { IsAlive: true }) return _demonstration;
+        float z = _pointer.Position.Z;
+        var way = _path.GetNextPart().ConvertAll(point => point with { Z = z });
+        _pointer.Position = way[0];
+        _pointer.Object.SetActive(true);
+        _demonstration = _pointer.MoveAlong(way, DemonstrationDuration).Ease(Ease.InOutSine).OnComplete(HidePointer);
+        return _demonstration;
+    }
+
+    private void HidePointer()
+    {
+        _demonstration?.Kill();
+        if (_pointer != null) _pointer.Object.SetActive(false);
     }
 
     private void RefreshVisuals()
     {
+        if (_path is null) return;
         _jump?.Kill();
-        var position = _pointsReached.Count > 0 ? _pointsReached[^1] : Vector3.Zero;
-        if (_cursor is { } cursor) cursor.Position = position with { Z = cursor.Position.Z };
+        if (_cursor is { } cursor) cursor.Position = _path.Position with { Z = cursor.Position.Z };
+        _path.GetLine(_pointsReached);
+        // The visual doesn't update earlier points.
+        if (_acceptsAnyDirection) _tracingVisual?.ResetTracingVisual();
         _tracingVisual?.SetTracingPoints(_pointsReached);
     }
 }
