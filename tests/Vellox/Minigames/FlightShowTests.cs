@@ -243,15 +243,34 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void Drawing_in_the_wrong_direction_is_audible_but_no_mistake()
+    public void Figure_can_be_drawn_in_any_direction()
     {
         StepOnTheStar();
         Choose("Upper1", "Upper3", "Upper4");
-        Draw("Circle", part: 0.3f, isReversed: true);
-        Assert.Contains(AudioManager.Instance.SFXAudioSourceList, static source => source is { IsPlaying: true, Clip.Name: "NotYet" });
+        Draw("Circle", part: 0.95f, isReversed: true);
+        Assert.DoesNotContain(AudioManager.Instance.SFXAudioSourceList, static source => source is { IsPlaying: true, Clip.Name: "NotYet" });
         _play.Hand.Lift();
-        Draw("Circle", part: 1);
         Assert.Equal("+10", AwaitScore());
+    }
+
+    /// <summary>Some children don't understand the narrator.</summary>
+    [Fact]
+    public void Pointer_shows_how_to_draw_at_the_beginning_and_after_a_tap()
+    {
+        StepOnTheStar();
+        Choose("Upper1", "Upper3", "Upper4");
+        AwaitPointer();
+        _play.Hand.Tap(Play.PointOf(Objects.Find("Bead")!));
+        AwaitPointer();
+
+        void AwaitPointer()
+        {
+            _play.StepUntil(static () => Objects.Find("Pointer") is not null, seconds: 1);
+            var start = Objects.Find("Pointer")!.Transform.Position;
+            _play.StepFor(0.8f);
+            Assert.InRange(Vector3.Distance(start, Objects.Find("Pointer")!.Transform.Position), 1, 10);
+            _play.StepUntil(static () => Objects.Find("Pointer") is null, seconds: 3);
+        }
     }
 
     [Fact]

@@ -33,7 +33,7 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     public AssetReference? AmazingScorePrefabReference { get; set; }
     public AssetReference? GreatScorePrefabReference { get; set; }
     public AssetReference? OopsScorePrefabReference { get; set; }
-    /// <summary>Played when the player draws in the wrong direction, or leaves the figure.</summary>
+    /// <summary>Played when the player leaves the figure, or draws beside it.</summary>
     public AudioClip? RefusedSFX { get; set; }
 
     public override bool IsLoaded =>
@@ -97,6 +97,7 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
         else
         {
             _tracingHandler.PrepareForTracing(points.Select(static point => point.Position), _tracingVisual!, _canvas!.Camera!);
+            _tracingHandler.DemonstratePath();
             // The bead at the end of the line.
             Onlooker?.Goal = _tracingHandler.Object.InChildren<SpriteRenderer>(inactive: true)?.Transform;
         }
