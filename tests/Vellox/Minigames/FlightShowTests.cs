@@ -233,6 +233,25 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
+    public void Buttons_react_at_their_edge()
+    {
+        StepOnTheStar();
+        TapEdge("Quit(Clone)", "Panel");
+        _play.StepUntil(static () => Objects.Find("Stay") is not null);
+        _play.StepFor(1);
+        TapEdge("Answers", "Stay");
+        _play.StepUntil(static () => Objects.Find("Stay") is null, seconds: 1);
+        Choose("Upper1", "Upper3", "Upper4");
+
+        void TapEdge(string parent, string name)
+        {
+            var button = Objects.Find(parent)!.Transform.FindBelow(name)!.Object;
+            float radius = ((LayoutRect)button.Transform).Size.X / 2;
+            _play.Hand.Tap(Play.PointOf(button) + new Vector2(radius + 5, 0));
+        }
+    }
+
+    [Fact]
     public void Drawing_time_limit_is_paused_while_the_player_draws()
     {
         StepOnTheStar();

@@ -82,7 +82,8 @@ public sealed class MovesTray : PanelElement
     private void OnTouchBegan(TouchEvent touch)
     {
         StopPulse();
-        if (TouchManager.Instance.FindFirst(touch.Position)?.Get<UIButton>() is null) PulseRandomItem();
+        var touched = TouchManager.Instance.FindFirst(touch.Position) ?? EventSystem.FindFirst(touch.Position);
+        if (touched?.Get<UIButton>() is null) PulseRandomItem();
     }
 
     private void PulseRandomItem()

@@ -1,6 +1,7 @@
 using Kestry.Patterns.Observer;
 using Kestry.Sprites;
 using Kestry.TouchInput;
+using Kestry.UI;
 using Kestry.UI.Components;
 
 namespace Kestry.Tests.Touch;
@@ -70,6 +71,33 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
         _play.Hand.Tap(Middle);
         Assert.Equal("", TakeEvents());
         Assert.Equal(ButtonComponentState.ButtonIdle, button.ButtonComponentState);
+    }
+
+    [Fact]
+    public void Button_with_a_KUIButton_fires_wherever_that_one_is_pressed()
+    {
+        var canvas = Objects.New("Screen", layoutRectangle: true).Add<Canvas>();
+        canvas.Mode = RenderMode.ScreenOverlay;
+        canvas.Object.Add<CanvasRaycaster>();
+        Objects.New("Events").Add<KUIEventSystem>();
+        var rect = (LayoutRect)Objects.New("Quit", canvas.Transform, layoutRectangle: true).Transform;
+        rect.Set(new(0.5f), new(0.5f), Vector2.Zero, new(100, 100));
+        rect.Object.Add<Image>().TouchMargin = 14;
+        int pressed = 0, fired = 0;
+        rect.Object.Add<KUIButton>().Pressed += _ => pressed++;
+        var button = rect.Object.Add<UIButton>();
+        button.ButtonFiredResponse += () => fired++;
+        _play.Step(2);
+        foreach (int distance in (int[])[0, 45, 60, 70, 200])
+        {
+            _play.Hand.Tap(Middle + new Vector2(distance, 0));
+            _play.StepFor(0.6f);                             // a quicker tap would count as repeated
+            Assert.Equal(pressed, fired);
+        }
+        Assert.Equal(3, fired);
+        button.IsEnabled = false;
+        _play.Hand.Tap(Middle);
+        Assert.Equal(3, fired);
     }
 
     [Theory, InlineData("hidden"), InlineData("disabled"), InlineData("disabled by its press")]

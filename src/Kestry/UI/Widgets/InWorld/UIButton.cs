@@ -11,8 +11,10 @@ public delegate void UIButtonResponse();
 
 /// <summary>A button that is placed in the scene instead of on a canvas: a sprite with a collider.</summary>
 /// <remarks>
-/// Changes its sprite while it is pressed, plays sounds, and notifies its observers of each press, release and
-/// cancellation.
+/// <para>Changes its sprite while it is pressed, plays sounds, and notifies its observers of each press, release and
+/// cancellation.</para>
+/// <para>If the object also has a <see cref="KUIButton"/>, that one receives the touches and decides what is a press.
+/// This button then needs no collider, and only fires.</para>
 /// </remarks>
 public class UIButton : BaseTouchable, IButton
 {
@@ -54,6 +56,7 @@ public class UIButton : BaseTouchable, IButton
     [Authored] private float _cancelThreshold = 0;
 
     private bool _isIconDown;
+    private IKUIButton? _screenButton;                       // on the same object
 
     public event UIButtonResponse? ButtonDownResponse;
     /// <summary>Raised when a touch slides off the button, and again each time it moves outside.</summary>
@@ -117,7 +120,10 @@ public class UIButton : BaseTouchable, IButton
         if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI"))
             BaseTouchComponent.MakeCollidersTriggers(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
-        ButtonCtrl.RegisterTouchComponent(_touchPriority);
+        // If both buttons received touches, their areas would differ. At its edge, the button would sink and do nothing.
+        _screenButton = Object.Get<IKUIButton>();
+        if (_screenButton is not null) _screenButton.Released += OnScreenButtonReleased;
+        else ButtonCtrl.RegisterTouchComponent(_touchPriority);
         ButtonCtrl.TouchHandler.SwallowsTouches = SwallowsTouches;
         ButtonCtrl.TouchHandler.HandleMultipleTouch = UseMultiTouches;
         ButtonCtrl.TouchHandler.ShouldCancelPreviousTouches = CancelPreviousTouches;
@@ -136,6 +142,7 @@ public class UIButton : BaseTouchable, IButton
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
+        if (_screenButton is not null) _screenButton.Released -= OnScreenButtonReleased;
         ButtonCtrl?.UnregisterTouchComponent();
         ButtonCtrl = null;
     }
@@ -181,6 +188,11 @@ public class UIButton : BaseTouchable, IButton
     {
         if (TouchHandler is not { } handler) return;
         handler.SwallowsTouches = SwallowsTouches = swallowsTouches;
+    }
+
+    private void OnScreenButtonReleased(IKUIButton button)
+    {
+        if (IsActive && IsEnabled) OnButtonFire();
     }
 
     /// <summary>
