@@ -61,7 +61,7 @@ public sealed class ArrivalTests
     /// The view follows the character, so a finger that rests on an exit soon points at the ground behind it. The
     /// character used to run on.
     /// </summary>
-    /// <param name="isLifted">True if the finger is lifted as soon as the character arrives.</param>
+    /// <param name="isLifted">True if the finger is lifted before the character arrives.</param>
     [Theory]
     [InlineData(-9.4f, -16.2f, -13.4f, -16.2f, false), InlineData(-9.4f, -16.2f, -13.4f, -16.2f, true)]
     [InlineData(15.2f, -9.1f, 18.6f, -11.2f, false)]
@@ -78,10 +78,10 @@ public sealed class ArrivalTests
         play.Hand.Press(Camera.Main!.WorldToScreen(exit).XY());
         if (isLifted)
         {
-            play.StepUntil(() => Vector3.Distance(navigator.Agent!.Transform.Position, exit) < 0.5f);
+            play.StepUntil(() => Vector3.Distance(navigator.Agent!.Transform.Position, exit) < 2.5f);
             play.Hand.Lift();
         }
-        play.StepUntil(HasStarted, seconds: 5);
+        play.StepUntil(HasStarted, seconds: 2.5f);
     }
 
     /// <summary>

@@ -10,6 +10,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     // Metres
     private const float ArrivalDistance = 0.5f;
     private const float StopDistance = 0.1f;                // to the goal of a character that has arrived
+    private const float MaxTremble = 0.2f;                  // of the point to which a resting finger leads
     /// <summary>
     /// An idle character that is nearer than this to another one's destination steps aside, to the second distance.
     /// </summary>
@@ -17,8 +18,10 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
 
     // Seconds
     private const float MaxOverlapSeconds = 0.3f;           // for which the character may overlap another one
-    /// <summary>A held touch may lead the character on, so it has only arrived when it has stayed this long.</summary>
-    private const float MinRestSeconds = 0.5f;
+    /// <summary>
+    /// A held touch may lead the character on, so it has only arrived when its goal has hardly changed for this time.
+    /// </summary>
+    private const float MinGoalSeconds = 1;
 
     [Authored] private Navigator? _agent = null;
     [Authored] private NavigationObstacle? _obstacle = null;
@@ -27,7 +30,9 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     [Authored] private DragSettings? _dragSettings = null;
 
     private readonly CommandInvoker _agentSettingsInvoker = new();
-    private float _overlapSeconds, _restSeconds;
+    private float _overlapSeconds;
+    private Vector3 _steadyGoal;                            // has hardly changed for the following time
+    private float _goalSeconds;
     // False after something has stopped the character.
     private bool _isSent;
     private bool _hasArrived;
@@ -106,7 +111,12 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         return true;
     }
 
-    private void SetGoal(Vector3 position) => (Goal, _isSent, _hasArrived) = (position, true, false);
+    private void SetGoal(Vector3 position)
+    {
+        if (!_isSent || Vector3.Distance(position, _steadyGoal) > MaxTremble)
+            (_steadyGoal, _goalSeconds) = (position, 0);
+        (Goal, _isSent, _hasArrived) = (position, true, false);
+    }
 
     private void WalkTo(Vector3 position, bool makesRoom)
     {
@@ -236,12 +246,13 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     private void UpdateGoal()
     {
         if (_hasArrived) (Goal, _isSent, _hasArrived) = (null, false, false);
-        bool isAtGoal = _isSent && Agent is { Enabled: true, RemainingDistance: <= StopDistance };
-        _restSeconds = isAtGoal ? _restSeconds + Clock.Delta : 0;
-        _hasArrived = isAtGoal && !IsLed;
+        _goalSeconds += Clock.Delta;
+        _hasArrived = _isSent && !IsLed && Agent is { Enabled: true, RemainingDistance: <= StopDistance };
     }
 
-    private bool IsLed => Target is { IsMoving: true } && _restSeconds < MinRestSeconds;
+    private bool IsLed =>
+        Target is { IsMoving: true }
+        && (_goalSeconds < MinGoalSeconds || Agent is { Enabled: true, RemainingDistance: > ArrivalDistance });
 
     /// <summary>
     /// Moves the character a few steps away if it has stopped or turned so that its head is inside another character.

@@ -194,7 +194,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (!IsLeading(touch)) return;
         if (ActiveNavigator is { } navigator)
         {
-            if (IsLong)
+            // A finger that has rested on an exit has sent the character there, like a tap.
+            if (IsLong && _touchedExit is null)
             {
                 if (navigator is CharacterNavigator { IsControllable: true } led) led.StopLeading();
             }
@@ -278,7 +279,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (isHeld)
         {
             if (FindGroundOn(ray) is not { } point || FindGroundForHeldTouch(point) is not { } goal) return null;
-            return FindExitBefore(goal) ?? goal;
+            return ExitGate.FindAt(goal) ?? goal;
         }
         var touched = FindTouchedObject(_camera, ray);
         if (touched is { } hit && ExitGate.FindAt(hit.Point) is { } exit) return exit;
@@ -291,17 +292,6 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
             ?? FindReachable(groundBelowObject ?? FindTouchedPosition(screenPosition), float.PositiveInfinity);
         if (ground is not { } found || ExitGate.FindAt(found) is null) return ground;
         return FindGroundBeforeExit(touchedGround ?? FindTouchedPosition(screenPosition));
-    }
-
-    /// <summary>
-    /// Returns the exit in front of a position to which a held touch leads. Null if the character does not stop there.
-    /// </summary>
-    /// <remarks>Otherwise, the character would stop on the path behind the gate, and not leave the stage.</remarks>
-    private static Vector3? FindExitBefore(Vector3 goal)
-    {
-        if (ActiveNavigator is not CharacterNavigator { Agent: { } agent } navigator) return null;
-        if (ExitGate.FindAt(goal) is not { } exit) return null;
-        return agent.RemainingDistance < MinRemainingDistance || navigator.Goal == exit ? exit : null;
     }
 
     /// <summary>Ignores objects that are transparent because they hide the character.</summary>

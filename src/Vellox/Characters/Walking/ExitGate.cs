@@ -34,16 +34,12 @@ public sealed class ExitGate : Component
     {
         foreach (var exit in s_all)
         {
+            if (!exit.HasGroundAt(position) && !exit.HasGateAt(position)) continue;
+            // The character must not stop at the edge of the exit.
             var center = exit.Transform.Position;
-            if (exit.HasGroundAt(position))
-            {
-                // The character must not stop at the edge of the exit.
-                var inside = Maths.MoveTowards(position.WithY(center.Y), center, Margin * 2);
-                return Navigation.Nearest(inside, Margin, Navigation.AllAreas, out var ground) ? ground.Point : center;
-            }
-            var localPosition = exit.Transform.ToLocal(position);
-            foreach (var box in exit._gate)
-                if (box.Contains(localPosition + new Vector3(0, GroundTolerance, 0))) return center;
+            float distance = Math.Max(0, (exit._hotspot?.StartVolume.Range ?? 0) - Margin);
+            var inside = Maths.MoveTowards(center, position.WithY(center.Y), distance);
+            return Navigation.Nearest(inside, Margin, Navigation.AllAreas, out var ground) ? ground.Point : center;
         }
         return null;
     }
@@ -64,6 +60,12 @@ public sealed class ExitGate : Component
                     return transform.Position;
         }
         return null;
+    }
+
+    private bool HasGateAt(Vector3 position)
+    {
+        var localPosition = Transform.ToLocal(position) + new Vector3(0, GroundTolerance, 0);
+        return Array.Exists(_gate, box => box.Contains(localPosition));
     }
 
     private bool HasGroundAt(Vector3 position)
