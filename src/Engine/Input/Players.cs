@@ -52,6 +52,10 @@ internal static class Players
         spots.Add(new(position, first, now));
     }
 
+    /// <summary>See <see cref="Input.HasTappedSince"/>.</summary>
+    public static bool HaveTappedSince(double time, Vector2 position) =>
+        spots.Exists(spot => spot.First <= time && TapSeries.IsSamePosition(spot.Position, position));
+
     /// <summary>
     /// Returns whether a tap on this control has to be ignored, because the control has only just appeared.
     /// </summary>

@@ -1,6 +1,5 @@
 using Kestry.Core;
 using Kestry.Hotspots;
-using Kestry.LoadingScreens;
 using Kestry.Tagging;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.LoadingScreens;
@@ -16,12 +15,6 @@ namespace Kestry.Vellox.Minigames;
 /// </remarks>
 public sealed class MinigameHotspot : Component, IStageExit
 {
-    /// <summary>Seconds after a minigame in which no other one starts. The player may still be tapping.</summary>
-    private const float Cooldown = 4;
-
-    // True from the end of a minigame until the stage has been loaded again.
-    private static bool s_isReturning;
-
     [Authored] private MinigameAsset? _minigameAsset = null;
     /// <summary>The flow action that opens the stage again after the minigame.</summary>
     [Authored] private string _returnFlowKey = "";
@@ -32,13 +25,9 @@ public sealed class MinigameHotspot : Component, IStageExit
     [Authored] private SceneObject?[] _hotspotGraphics = [];
 
     private bool _isHidden;
-    private float _cooldown;
-
-    static MinigameHotspot() => Statics.Resetting += static () => s_isReturning = false;
 
     protected override void OnWake()
     {
-        (_cooldown, s_isReturning) = (s_isReturning ? Cooldown : 0, false);
         if (_hotspot == null) return;
         _hotspot.StartCondition = () => CharacterUtilities.IsSentTo(_hotspot);
         _hotspot.Started += TriggerMinigame;
@@ -53,15 +42,10 @@ public sealed class MinigameHotspot : Component, IStageExit
             if (graphic != null) graphic.SetActive(visible);
     }
 
-    protected override void Update()
-    {
-        if (CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true }) _cooldown -= Clock.Delta;
-    }
-
     private void TriggerMinigame()
     {
         // Hotspots also raise events while their object is inactive.
-        if (_isHidden || _cooldown > 0 || !Object.ActiveInHierarchy) return;
+        if (_isHidden || !Object.ActiveInHierarchy) return;
         if (_minigameAsset == null || _minigameAsset.Instantiate() is not { } minigame) return;
         // The stage is unloaded with all its objects before the minigame ends, so the handler must not use this
         // component.
@@ -72,7 +56,6 @@ public sealed class MinigameHotspot : Component, IStageExit
 
     private static void Return(string flowAction, Tag? spawnPoint)
     {
-        s_isReturning = true;
         if (!Journey.Begin(flowAction, spawnPoint))
             LoadingScreenAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = spawnPoint });
     }

@@ -216,19 +216,6 @@ public sealed class FlightShowTests : IDisposable
         _play.Tap("Leave");
         _play.Arrive("SaltmereBay");
 
-        WalkOntoStar();                                      // right after the return to the town, the player may still be tapping on the star, which must not restart the show
-        _play.StepFor(5);
-        Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
-        WalkOntoStar();
-        _play.AwaitView("FlightShow");
-
-        void WalkOntoStar()
-        {
-            var star = Objects.FindActive<MinigameHotspot>().Single().Transform.Position;
-            var character = Stages.Stage.GetActiveCharacter()!;
-            character.GetCachedComponent<ICharacterNavigator>()!.SetDestination(star + (character.SceneObject!.Transform.Position - star) * 0.1f, overrideControlLock: false);
-        }
-
         static float TimeLeft() => Objects.FindActive<TimerMeter>().Single().FillRatio;
     }
 
@@ -374,6 +361,34 @@ public sealed class FlightShowTests : IDisposable
         _play.StepFor(1);
         _play.LeadCharacter(() => new(x, 0, z), until: () => FlowManager.Instance.IsBusy || Vector3.Distance(character.SceneObject!.Transform.Position, new(x, 0, z)) < 1.5f);
         Assert.False(FlowManager.Instance.IsBusy);
+    }
+
+    /// <summary>Children tap while they wait for the town, and go on when it appears.</summary>
+    [Fact]
+    public void Tap_on_the_star_starts_the_show_again_unless_it_goes_on_from_the_loading_screen()
+    {
+        StepOnTheStar();
+        PressQuit();
+        _play.Tap("Leave");
+        var star = new Vector2(72, 108);                     // where it appears
+        for (int i = 0; i < 20; i++)
+        {
+            _play.Hand.Tap(star + new Vector2(i % 3 * 10, 0));
+            _play.StepFor(0.5f);
+        }
+        Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
+        Assert.False(FlowManager.Instance.IsBusy);
+        _play.StepFor(2);
+        _play.Hand.Tap(star);
+        _play.AwaitView("FlightShow");
+
+        _play.StepFor(1);
+        PressQuit();
+        _play.Tap("Leave");
+        _play.Arrive("SaltmereBay");
+        _play.StepFor(0.3f);                                 // the child has just seen the star
+        _play.Hand.Tap(star);
+        _play.AwaitView("FlightShow");
     }
 
     // ---- Helpers ----

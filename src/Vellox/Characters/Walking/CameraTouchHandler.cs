@@ -1,4 +1,6 @@
 using Kestry.Cameras;
+using Kestry.Core;
+using Kestry.LoadingScreens;
 using Kestry.TouchInput;
 using Kestry.Vellox.Characters;
 
@@ -45,6 +47,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     // Where the touch leads if it has begun on an exit, or an earlier tap of the same series has.
     private Vector3? _touchedExit;
     private double _touchStartTime;
+    private double _appearanceTime;                         // unscaled, when the player has first seen the stage
     private Vector3 _positionAtTouchStart;
     private Vector3 _fittedNearPlane;
     private string _cameraName = "";                        // stored, because a destroyed camera has no name
@@ -123,9 +126,16 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         if (Input.IsGripping(touch.FingerId)) return false;
         bool canLead = !_isTouchActive || !HasMoved(_touchId, _touchPosition);
-        if (touch.FingerId == _latestTouchId && canLead) Lead(touch);
+        if (touch.FingerId == _latestTouchId && canLead && !IsForLoadingScreen(touch)) Lead(touch);
         return true;
     }
+
+    /// <summary>Returns whether a tap on an exit has to be ignored, because the player can't have meant it.</summary>
+    /// <remarks>
+    /// Children tap while a stage is loading. If they simply go on when it appears, they must not leave it at once.
+    /// </remarks>
+    private bool IsForLoadingScreen(TouchEvent touch) =>
+        Input.HasTappedSince(_appearanceTime, touch.Position) && FindExit(touch.Position) is not null;
 
     public void FingerMove(TouchEvent touch)
     {
@@ -159,6 +169,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     {
         if (_camera == null) return;
         if (_fittedNearPlane != NearPlane) RefreshCollider();
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) _appearanceTime = Clock.UnscaledTime;
         // A touch that allows skips only ends a moment after the finger was lifted. This time doesn't count.
         if (Input.IsLifted(_touchId)) _touchStartTime += Clock.Delta;
         if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator)
