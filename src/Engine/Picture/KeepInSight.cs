@@ -235,9 +235,8 @@ public sealed class KeepInSight : Component
         {
             if (!Layers.Has(renderer.Object.Layer) || renderer is not MeshRenderer part) continue;
             var bounds = part.WorldBounds;
-            float size = Math.Max(bounds.Size.X, Math.Max(bounds.Size.Y, bounds.Size.Z));
-            if (size < MinSize || bounds.Max.Y < lastCenter.Y + MinTopOffset) continue;
-            if (!IsNearSightline(bounds, sightline, maxFraction)) continue;
+            if (bounds.Max.Y < lastCenter.Y + MinTopOffset) continue;
+            if (!IsNearSightline(bounds, sightline, maxFraction) || MeasureSize(part) < MinSize) continue;
             if (part.SharedMaterial is not { IsTransparent: false }) continue;
             if (BelongsToTarget(part.Transform) || IsKeptOpaque(part.Transform)) continue;
             if (!occluders.TryGetValue(part, out var known))
@@ -249,6 +248,14 @@ public sealed class KeepInSight : Component
                 known.SecondsToHold = HoldSeconds;
             }
         }
+    }
+
+    /// <summary>Returns the length of the longest side.</summary>
+    /// <remarks>It doesn't change while the object turns, unlike the bounds in world space.</remarks>
+    private static float MeasureSize(MeshRenderer renderer)
+    {
+        var size = Vector3.Abs((renderer.DrawnMesh?.Bounds.Size ?? default) * renderer.Transform.WorldScale);
+        return Math.Max(size.X, Math.Max(size.Y, size.Z));
     }
 
     /// <summary>Forgets the objects that no longer have to stay opaque.</summary>

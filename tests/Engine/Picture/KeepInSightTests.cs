@@ -55,6 +55,15 @@ public sealed class KeepInSightTests : IDisposable
         Assert.True(Math.Abs(expectedOpacity - sight.VisibilityOf(block).Opacity) < 0.01f, $"{name}: {sight.VisibilityOf(block)}");
     }
 
+    [Theory, InlineData(0.6f, 1), InlineData(0.8f, 0)]
+    public void Size_at_which_an_object_fades_does_not_depend_on_its_rotation(float size, float expectedOpacity)
+    {
+        var block = NewBlock(new(0, 1, -1), new(size));
+        block.Transform.Rotation = Maths.Rotation(45, Vector3.UnitY);
+        play.StepFor(0.4f);
+        Assert.Equal(expectedOpacity, sight.VisibilityOf(block).Opacity, 0.01f);
+    }
+
     [Fact]
     public void All_parts_of_an_object_fade_together_and_return_when_the_target_has_left()
     {
