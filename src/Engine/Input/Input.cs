@@ -66,13 +66,11 @@ public static class Input
     /// <see cref="Clock.UnscaledTime"/>.
     /// </summary>
     public static double LastUseTime { get; private set; }
-    /// <summary>True if two hands have tapped at the same time in the last 30 seconds.</summary>
-    public static bool AreSeveralPlaying => Players.AreSeveral;
     /// <summary>
     /// Returns whether a player has already tapped at this position before a time, and has gone on ever since.
     /// </summary>
     /// <param name="time">The <see cref="Clock.UnscaledTime"/>.</param>
-    public static bool HasTappedSince(double time, Vector2 position) => Players.HaveTappedSince(time, position);
+    public static bool HasTappedSince(double time, Vector2 position) => TapSpots.HaveTappedSince(time, position);
     /// <summary>Stored, but without effect: the touches of several hands are always reported.</summary>
     public static bool MultiTouch { get; set; } = true;
 

@@ -8,16 +8,18 @@ namespace Engine;
 /// All taps of a series are meant for the control that the first tap has hit. If another control appears under the
 /// finger during the series, it ignores the taps, unless the finger stays on it until the series is over. Both hands
 /// can tap at the same time, each in a series of its own.
-/// <para>If several players tap at the same time, <see cref="Players"/> ignores taps on controls that another player has just made appear.</para>
+/// <para>
+/// A control of the UI also ignores all touches in the moment after it has appeared, see <see cref="ReactionTime"/>.
+/// They were meant for what it has covered: a hand wipes the screen, or another child is playing. A finger that stays
+/// on the control presses it afterwards.
+/// </para>
 /// </remarks>
 public static class TapSeries
 {
     // Seconds
     private const double Duration = 0.55;                    // without another tap, after which a series is over
-    private const double SimultaneousTime = 0.15;            // between taps of two fingers that are simultaneous
 
     // Relative to the height of the screen
-    private const float HandWidth = 0.35f;                   // taps that are farther apart are made by two hands
     private const float MaxDistance = 0.08f;                 // between the taps of a series
 
     private const int MaxSeries = 2;                         // one for each hand
@@ -27,13 +29,20 @@ public static class TapSeries
     static TapSeries() => Statics.Resetting += static () =>
     {
         current.Clear();
-        Players.Reset();
+        TapSpots.Reset();
+        ReactionTime = 0;
         FindInWorld = null;
     };
 
     /// <summary>Returns the button in the world at a screen position.</summary>
     /// <remarks>Set by the module that manages such buttons.</remarks>
     public static Func<Vector2, SceneObject?>? FindInWorld { get; set; }
+
+    /// <summary>
+    /// Seconds that a player needs to see a new control and to touch it. Until then, controls of the UI ignore touches.
+    /// </summary>
+    /// <remarks>Zero by default, so that controls react at once.</remarks>
+    public static float ReactionTime { get; set; }
 
     /// <summary>The unscaled time at which all current series end, unless another tap continues one of them.</summary>
     internal static double End
@@ -60,8 +69,6 @@ public static class TapSeries
         private bool isHeld = true;
 
         public int Count => count;
-        /// <summary>The unscaled time at which the finger was last seen on the screen.</summary>
-        public double LastContact { get; private set; } = Clock.UnscaledTime;
         public double End { get; set; } = NextEnd;
         public int LastIgnoredFrame { get; set; }
 
@@ -72,13 +79,6 @@ public static class TapSeries
 
         public bool IsNear(Vector2 other) => IsSamePosition(position, other);
 
-        /// <summary>Returns whether this tap is still on the screen while another hand taps at a position.</summary>
-        /// <remarks>
-        /// False for a hand that rests or leads a character, because it may belong to the player who taps.
-        /// </remarks>
-        public bool IsSimultaneousWith(Vector2 other) =>
-            isHeld && Clock.UnscaledTime < start + Duration && Vector2.Distance(position, other) > HandWidth * Display.Main.RenderingSize.Y;
-
         /// <summary>
         /// Returns whether a tap on this control has to be ignored, because another control was under the finger when
         /// the series began.
@@ -86,12 +86,8 @@ public static class TapSeries
         public bool HasLostTarget(SceneObject? next) =>
             !ReferenceEquals(next, target) && !ReferenceEquals(Find(position), target);
 
-        public bool HasJustOpened(Scene scene) =>
-            Clock.UnscaledTime < LastContact + SimultaneousTime && scene.LoadTime >= LastContact;
-
         public void Follow(bool isLifted)
         {
-            LastContact = Clock.UnscaledTime;
             if (!isLifted) return;
             isHeld = false;
             // The control may have appeared while the finger was resting on the screen. In that case, the player has
@@ -107,7 +103,7 @@ public static class TapSeries
         // Objects in the world that are not buttons all have the same target: null. So no tap is ignored when the
         // player quickly taps several moving objects.
         var target = Find(position);
-        Players.Notice(position, isSimultaneous: current.Exists(series => series.IsSimultaneousWith(position)));
+        TapSpots.Notice(position);
         current.RemoveAll(static series => series.IsOver);
         Series? continued = null;
         foreach (var series in current)
@@ -126,14 +122,19 @@ public static class TapSeries
             }
             continued = series;
         }
-        // Two fingers have touched the screen at almost the same time. If the first touch has opened a new view, the
-        // second one must not press a control in it.
-        if (target?.Scene is { } scene && current.Exists(series => series.HasJustOpened(scene))) return null;
-        if (Players.HaveNotSeen(target, position)) return null;
+        if (HasJustAppeared(target)) return null;
         if (continued is not null) current.Remove(continued);
         else if (current.Count == MaxSeries) current.RemoveAt(0);
         current.Add(new(touchId, position, target, (continued?.Count ?? 0) + 1));
         return current[^1].Count;
+    }
+
+    private static bool HasJustAppeared(SceneObject? control)
+    {
+        if (control is not { IsInUI: true }) return false;
+        // While a list scrolls, it shows new entries all the time.
+        var shown = control.InParents<ScrollRect>()?.Object ?? control;
+        return Clock.UnscaledTime < shown.ActivationTime + ReactionTime;
     }
 
     /// <summary>

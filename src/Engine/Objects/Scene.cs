@@ -22,7 +22,6 @@ public sealed class Scene
     /// <summary>False while the last objects of the scene are being destroyed.</summary>
     /// <remarks>Objects that are created during that time don't wake.</remarks>
     internal bool WakesNewOnes { get; private set; } = true;
-    internal double LoadTime { get; } = Clock.UnscaledTime;
     /// <summary>If true, the UI in this scene pauses with the game, too.</summary>
     /// <remarks>Set this for everything behind a dialog that stops the whole game.</remarks>
     public bool PausesUI { get; set; }

@@ -50,6 +50,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Guard.Run(static () => FlowManager.Instance.AppQuitConfirmationDialog = new QuitConfirmation());
         App.QuitQuestion = QuitConfirmation.AskToCloseWindow;
         Guard.Run(static () => TouchManager.Instance.HasSeveralPlayers = true);
+        TapSeries.ReactionTime = 0.6f;
     }
 
     /// <summary>Uses only the first of several characters with the same ID.</summary>

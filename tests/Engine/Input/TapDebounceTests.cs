@@ -49,9 +49,12 @@ public sealed class TapDebounceTests : IDisposable
         Assert.Equal("Above", string.Join(" ", clicked));
     }
 
-    [Theory, InlineData(0.1f, "Open"), InlineData(0.2f, "Open New")]
-    public void Tap_elsewhere_presses_nothing_on_a_view_that_has_just_opened(float seconds, string expected)
+    /// <param name="seconds">From the opening of the view until the finger lands.</param>
+    /// <param name="heldTime">Seconds until the finger is lifted.</param>
+    [Theory, InlineData(0.1f, 0, "Open"), InlineData(0.25f, 0, "Open"), InlineData(0.35f, 0, "Open New"), InlineData(0.1f, 0.3f, "Open New")]
+    public void Tap_elsewhere_presses_nothing_on_a_view_that_has_just_opened(float seconds, float heldTime, string expected)
     {
+        TapSeries.ReactionTime = 0.3f;
         New("Open").Click.Add(() =>
         {
             Scene.Active = Scene.Create("New");
@@ -60,9 +63,25 @@ public sealed class TapDebounceTests : IDisposable
             screen.Object.Add<CanvasRaycaster>();
             New("New", 200, parent: screen.Transform);
         });
-        Tap(here);
-        Tap(neighbour, seconds);
+        Tap(here, after: 1);
+        stage.Play.StepFor(seconds);
+        stage.Hand.Press(neighbour);
+        stage.Play.StepFor(heldTime);
+        stage.Hand.Lift();
         Assert.Equal(expected, string.Join(" ", clicked));
+    }
+
+    /// <summary>A list activates entries while it scrolls.</summary>
+    [Fact]
+    public void New_entry_of_a_list_can_be_tapped_at_once()
+    {
+        TapSeries.ReactionTime = 0.3f;
+        var list = stage.New<ScrollRect>("List", 100, 100, 100, 200);
+        list.Content = (LayoutRect)stage.New<Image>("Rows", 0, 0, 100, 200, list.Transform).Transform;
+        stage.Play.StepFor(1);
+        New("Row", 0, parent: list.Content);
+        Tap(new(150, 250));
+        Assert.Equal(["Row"], clicked);
     }
 
     [Fact]

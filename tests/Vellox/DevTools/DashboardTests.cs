@@ -86,7 +86,7 @@ public sealed class DashboardTests : IDisposable
         play.Start();
         play.OpenPanel();
         Assert.Equal("Home Performance Console", Panel.Tabs);
-        play.Hand.Tap(Play.PointOf(Objects.Find("Tabs")!.Transform.Child(1).FindBelow("Close")!.Object));
+        play.Tap(Objects.Find("Tabs")!.Transform.Child(1).FindBelow("Close")!.Object);
         play.Tap("ClosePanel");
         play.OpenPanel();
         Assert.Equal("Home Console", Panel.Tabs);

@@ -37,7 +37,7 @@ internal static class Panel
     {
         if (Root.FindBelow("Tabs")!.Find(name) is null) play.Tap("TabChoice");
         play.Step();
-        play.Hand.Tap(Play.PointOf(Root.FindBelow(name)!.Object));
+        play.Tap(Root.FindBelow(name)!.Object);
         play.Step(5);
     }
 

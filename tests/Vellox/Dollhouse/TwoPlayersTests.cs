@@ -141,20 +141,15 @@ public sealed class TwoPlayersTests : IDisposable
         Assert.Equal((1, false), (Room.HeldProps, AreTraysShown));
     }
 
-    [Theory, InlineData(false), InlineData(true)]
-    public void Trays_slide_away_at_once_unless_several_children_play(bool areSeveral)
+    [Fact]
+    public void Trays_slide_away_at_once_until_another_finger_touches_their_position()
     {
-        if (areSeveral)
-        {
-            Touch(1, onWall, liftThere: true);
-            Touch(2, new(300, 620), liftThere: true);
-            Run(1);
-        }
         Touch(1, TileOf(Sofa), left);
         Run(0.4f);
-        Assert.Equal((1, areSeveral), (Room.HeldProps, AreTraysShown));
-        Run(1);
-        Assert.False(AreTraysShown);
+        Assert.Equal((1, false), (Room.HeldProps, AreTraysShown));
+        Touch(2, onTrays, liftThere: true);
+        Run(0.3f);
+        Assert.Equal((1, true), (Room.HeldProps, AreTraysShown));
     }
 
     /// <summary>The other hand may hold the tablet, or just lie there.</summary>

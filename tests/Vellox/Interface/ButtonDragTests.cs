@@ -79,6 +79,7 @@ public sealed class ButtonDragTests : IDisposable
         Assert.Equal("LandingPage", FlowManager.Instance.CurrentView!.Name);
         play.Tap("Gear");
         play.AwaitView("AgeGate");
+        play.StepFor(TapSeries.ReactionTime);
         TouchWithHand(new(632, 30));                        // beside the age gate
         play.AwaitView("LandingPage");
         play.StepFor(1);
@@ -96,6 +97,7 @@ public sealed class ButtonDragTests : IDisposable
 
     private void Drag(SceneObject button)
     {
+        play.StepFor(TapSeries.ReactionTime);
         play.Hand.Drag(Play.PointOf(button), Display.Main.RenderingSize / 2, frames: 12);
         play.Hand.Lift();
     }

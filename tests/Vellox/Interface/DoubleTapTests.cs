@@ -94,6 +94,7 @@ public sealed class DoubleTapTests : IDisposable
         _play.StepFor(1);
         _play.Tap("Gear");
         _play.AwaitView("AgeGate");
+        _play.StepFor(TapSeries.ReactionTime);
         _play.Hand.Tap(new(632, 40));
         _play.AwaitView("LandingPage");
     }
@@ -107,6 +108,7 @@ public sealed class DoubleTapTests : IDisposable
         for (float seconds = 0; seconds < 0.6f; seconds += 0.1f)
         {
             _play.OpenSettings();
+            _play.StepFor(TapSeries.ReactionTime);
             var back = Play.PointOf(Objects.Find("Home")!);
             _play.Hand.Tap(back);
             _play.StepFor(seconds);
@@ -137,22 +139,19 @@ public sealed class DoubleTapTests : IDisposable
         Tap("Home", view);
     }
 
-    /// <summary>One child opens a view while another one taps what is below it.</summary>
-    /// <remarks>A single player, who knows the way, must not have to wait.</remarks>
-    /// <param name="others">
-    /// What another child does: nothing, taps here and there, or drums where the button will appear.
-    /// </param>
-    /// <param name="seconds">From the opening of the view until the button is tapped.</param>
+    /// <summary>The whole hand wipes the screen, or another child taps what the view has covered.</summary>
+    /// <param name="seconds">From the opening of the view until the button is tapped, and between further taps.</param>
+    /// <param name="drums">True if the other child has begun to tap there before, and goes on.</param>
     [Theory]
-    [InlineData("", "Stop", "Leave", "nothing", 0, true)]
-    [InlineData("", "Stop", "Leave", "taps", 0.4f, false)]
-    [InlineData("", "Stop", "Leave", "taps", 0.8f, true)]
-    [InlineData("", "Stop", "Leave", "drums", 0.8f, false)]
-    [InlineData("SaltmereBay", "MapButton", "Beach", "nothing", 0, true)]
-    [InlineData("SaltmereBay", "MapButton", "Beach", "taps", 0.4f, false)]
-    [InlineData("FlightShow", "Quit(Clone)/Panel", "Leave", "nothing", 0, true)]
-    [InlineData("FlightShow", "Quit(Clone)/Panel", "Leave", "taps", 0.4f, false)]
-    public void Tap_that_was_meant_for_what_another_player_has_covered_is_ignored(string start, string opener, string button, string others, float seconds, bool counts)
+    [InlineData("", "Stop", "Leave", 0.05f, false, false)]
+    [InlineData("", "Stop", "Leave", 0.5f, false, false)]
+    [InlineData("", "Stop", "Leave", 0.6f, false, true)]
+    [InlineData("", "Stop", "Leave", 0.3f, true, false)]
+    [InlineData("SaltmereBay", "MapButton", "Beach", 0.5f, false, false)]
+    [InlineData("SaltmereBay", "MapButton", "Beach", 0.6f, false, true)]
+    [InlineData("FlightShow", "Quit(Clone)/Panel", "Leave", 0.5f, false, false)]
+    [InlineData("FlightShow", "Quit(Clone)/Panel", "Leave", 0.6f, false, true)]
+    public void Tap_that_was_meant_for_what_a_new_view_has_covered_is_ignored(string start, string opener, string button, float seconds, bool drums, bool counts)
     {
         if (start.Length == 0) _play.Start();
         else _play.StartIn("SaltmereBay", "Tansy");
@@ -171,19 +170,13 @@ public sealed class DoubleTapTests : IDisposable
         _play.StepUntil(() => FindButton() is null);
         _play.StepFor(3);
 
-        if (others != "nothing")
-        {
-            Input.Devices.Touches[1] = new(100, 400);
-            _play.Step();
-            Input.Devices.Touches[2] = others == "drums" ? point : new(1100, 500);
-            _play.Step();
-            Input.Devices.EndTouch(1);
-            Input.Devices.EndTouch(2);
-            _play.StepFor(0.3f);
-        }
+        if (drums) _play.Hand.Tap(point);
         Open();
-        _play.StepFor(seconds);
-        _play.Hand.Tap(point);
+        for (int i = 0; i < (drums ? 4 : 1); i++)
+        {
+            _play.StepFor(seconds);
+            _play.Hand.Tap(point);
+        }
         _play.StepFor(1);
         Assert.Equal(counts, HasLeft());
         if (counts) return;
@@ -197,7 +190,6 @@ public sealed class DoubleTapTests : IDisposable
         {
             _play.Hand.Tap(openerPoint);
             _play.StepUntil(() => FindButton() is not null);
-            _play.StepFor(0.15f);                            // players do not react faster than this
         }
 
         SceneObject? FindButton() => button == "Leave" ? Objects.Find("Leave") : Objects.Find("WorldMap")?.Transform.FindBelow(button)?.Object;

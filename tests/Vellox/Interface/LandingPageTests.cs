@@ -11,6 +11,7 @@ public sealed class LandingPageTests
         play.Start();
         var garrow = Objects.Find("Garrow")!.Transform;
         var laugh = garrow.FindBelow("Laugh")!.Object;
+        play.StepFor(TapSeries.ReactionTime);
         play.Hand.Tap(Play.PointOf(garrow.FindBelow("Touch")!.Object));
         play.StepFor(0.3f);
         Assert.True(laugh.ActiveInHierarchy);

@@ -80,7 +80,7 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     private static KestryNetworkHubMoreKestry? Hub => Objects.FindFirst<KestryNetworkHubMoreKestry>();
     private static int ActiveCameraCount => Objects.FindActive<Camera>().Count(static camera => camera.Enabled);
 
-    private void TapOn(string parent, string name) => play.Hand.Tap(Play.PointOf(Objects.Find(parent)!.Transform.FindBelow(name)!.Object));
+    private void TapOn(string parent, string name) => play.Tap(Objects.Find(parent)!.Transform.FindBelow(name)!.Object);
 
     private void AnswerNumberChallenge()
     {
@@ -93,7 +93,7 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         play.AwaitView("AgeGate");
         play.StepFor(1);
         var answer = ((ExitGateChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer;
-        play.Hand.Tap(Play.PointOf(Objects.FindActive<KUIButton>().First(shirt => shirt.Text is { } text && text != null && text.Value == answer).Object));
+        play.Tap(Objects.FindActive<KUIButton>().First(shirt => shirt.Text is { } text && text != null && text.Value == answer).Object);
     }
 
     private void OpenHub()

@@ -20,6 +20,7 @@ public sealed class AgeGateOnMapTests
         gate.ShowAgeGate();
         play.AwaitView("SequenceGate");
         Assert.All(Objects.Find("SequenceGate")!.AllInChildren<Renderer>(), part => Assert.True(part.SortingOrder > mapSortingOrder, $"{part.Name} is drawn below the map"));
+        play.StepFor(TapSeries.ReactionTime);
         foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer)
             play.Hand.Tap(CameraManager.Instance.GUICamera!.WorldToScreen(Objects.Find("Key" + digit)!.Transform.Position).XY());
         play.AwaitView("WorldMap");

@@ -20,7 +20,7 @@ public sealed class SettingsTests
         Assert.Equal((true, false), (CoreServices.Get<ILocalizationService>()!.Locale!.ID == "en", AudioManager.Instance.IsMusicMuted));
 
         play.OpenSettings();
-        play.Hand.Tap(Play.PointOf(In("Row00Music", "Switch")));
+        play.Tap(In("Row00Music", "Switch"));
         Assert.True(AudioManager.Instance.IsMusicMuted);
         foreach (var row in (string[])["Row05HowToPlay", "Row09Credits"]) In(row, "Heading").Need<KUIToggleButton>().Value = true;
         play.StepFor(1);
@@ -115,7 +115,7 @@ public sealed class SettingsTests
         KestryNetworkHubWrapper.Load();
         AdvertisementHelper.Configuration.LoadFromJsonString("""{"Enabled": true, "CanToggleAdvertisement": true}""");
         play.OpenSettings();
-        play.Hand.Tap(Play.PointOf(In("Row03Advertisements", "Switch")));
+        play.Tap(In("Row03Advertisements", "Switch"));
         Assert.False(UserPreferences.AreAdvertisementsEnabled());
     }
 
@@ -127,7 +127,7 @@ public sealed class SettingsTests
         play.OpenSettings();
         SettingsInitializer.Configuration!.LoadFromJsonString("""{"DisabledSections": ["CREDITS"]}""");
         play.Step(2);
-        play.Hand.Tap(Play.PointOf(In("Row00Music", "Switch")));
+        play.Tap(In("Row00Music", "Switch"));
         var view = Objects.Find("Settings")!.Transform;
         var list = Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List");
         var selectedNames = new HashSet<string>();
@@ -174,7 +174,7 @@ public sealed class SettingsTests
             var row = Row(name);
             ScrollTo(row);
             float collapsedHeight = Height(row);
-            play.Hand.Tap(Play.PointOf(In(name, "Heading")));
+            play.Tap(In(name, "Heading"));
             play.StepFor(0.5f);
             Assert.True(Height(row) > collapsedHeight + 200, $"{name} is only {Height(row)} high after it was expanded");
             ScrollTo(row);

@@ -360,10 +360,10 @@ public sealed class NarrationTests : IDisposable
         play.Tap("Tansy");
         Expect(5, "VO_FRIEND_TANSY");
         Expect(30, "VO_IDEA_TOYS", "VO_IDEA_MAP");
-        play.Travel("Beach");
+        Travel("Beach");
         Expect(8, "VO_PLACE_BEACH");
         Expect(30, "VO_IDEA_TOYS", "VO_IDEA_SHIMMERS");
-        play.Travel("Garden");
+        Travel("Garden");
         Expect(8, "VO_PLACE_GARDEN");
         Expect(65, "VO_IDEA_TOYS", "VO_IDEA_HELLO", "VO_IDEA_FRIEND");
         play.StepFor(0.2f);
@@ -371,6 +371,13 @@ public sealed class NarrationTests : IDisposable
         Assert.NotEqual(faces.Rotation, faces.VisualRotation);                // the button wobbles, because the narrator suggests tapping it
         play.Hand.Tap(PointWithoutEffect);
         Expect(20, "VO_IDEA_MAP");                           // all suggestions were made, so they start again
+
+        void Travel(string location)
+        {
+            play.Travel(location);
+            // The narrator would mention a quest giver first. They stand at random positions, some of them in view.
+            foreach (var spot in Objects.FindActive<ActivityMissionNPCSpot>()) spot.Object.SetActive(false);
+        }
     }
 
     [Fact]

@@ -553,6 +553,7 @@ public sealed class TravelTests
         play.OpenMap();
         play.TapOnMap("Beach");
         play.AwaitView("Beach_Stage");
+        play.StepFor(0.5f);                                  // until the map button has slid in
         play.Travel("SaltmereBay");
     }
 

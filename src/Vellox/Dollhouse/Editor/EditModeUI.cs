@@ -325,7 +325,6 @@ public sealed class EditModeUI : Component
 
     private void OnDragStarted()
     {
-        _trayUse!.OnCarryingStarted();
         Tutorial?.OnDragStarted();
         UpdatePanels();
     }

@@ -5,15 +5,13 @@ namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>Decides whether the trays stay open for other hands while one hand is carrying something.</summary>
 /// <remarks>
-/// While several players play, they stay open for a moment, because another one may already be reaching for them. From
-/// then on, they are open if another hand has recently tapped them or moved over them. Where hidden trays would be, this
-/// brings them back. A hand that only rests there doesn't count.
+/// They are open if another hand has recently tapped them or moved over them. Where hidden trays would be, this brings
+/// them back. A hand that only rests there doesn't count.
 /// </remarks>
 /// <param name="isCarrying">Returns whether anything is being carried. If not, the trays are open anyway.</param>
 internal sealed class TrayUse(KUIPanel trays, Func<bool> isCarrying)
 {
     // Seconds
-    private const double ReactionTime = 0.7;                 // until players have seen that the trays are not needed
     private const double MemoryTime = 30;                    // after the latest use by another hand
 
     /// <summary>Where and when each finger was put on the trays, or has last moved there.</summary>
@@ -36,13 +34,6 @@ internal sealed class TrayUse(KUIPanel trays, Func<bool> isCarrying)
         TouchManager.Instance.OnTouchBegan -= OnTouchBegan;
         TouchManager.Instance.OnTouchMoved -= OnTouchMoved;
         TouchManager.Instance.OnTouchEnded -= OnTouchEnded;
-    }
-
-    /// <summary>Has to be called when a hand begins to carry something.</summary>
-    public void OnCarryingStarted()
-    {
-        // For a single player, the trays would only cover the item that is being carried to the front of the room.
-        if (Input.AreSeveralPlaying) _end = Math.Max(_end, Clock.UnscaledTime + ReactionTime);
     }
 
     /// <summary>Has to be called when a finger has taken an item out of a tray.</summary>
