@@ -16,7 +16,7 @@ namespace Trotlings;
 /// "--diary".
 /// Also answers questions from the standard input, one per line:
 /// <c>where Tray/Tansy</c> asks for the position and size on the screen of the object with this name, or with this path
-/// of names.
+/// of names. The answer is "nowhere" as long as the object ignores touches because it has only just appeared.
 /// <c>way Bench</c> asks for the position on the screen that has to be touched to walk to an object, and for the
 /// remaining metres.
 /// <c>read Title</c> asks for the text or the image that an object shows.
@@ -88,7 +88,7 @@ internal sealed class AutomationLog
 
     private string? Answer(string question) => question.Split(' ', 2) switch
     {
-        ["where", var name] when Find(name) is { } found => DescribeBounds(found),
+        ["where", var name] when Find(name) is { } found && !TapSeries.HasJustAppeared(found) => DescribeBounds(found),
         ["way", var name] when Find(name) is { } found => DescribePath(found),
         ["read", var name] => Find(name) is { } found ? found.Get<Text>()?.Value ?? found.Get<Image>()?.Sprite?.Texture?.Name : null,
         ["things", _] => string.Join(", ", Objects.FindActive<EditModeProp>().Select(static found => $"{found.Id} {found.Transform.Position.X:0.0} {found.Transform.Position.Y:0.0} {found.Transform.Position.Z:0.0}").Order()),

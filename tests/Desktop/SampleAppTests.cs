@@ -355,7 +355,7 @@ public sealed class SampleAppTests : IDisposable
     [InlineData("Scenes/Home.scene.json", "\"name\": \"Home\",", "\"name\": \"Home\"", "pairs/Scenes/Home.scene.json: line 4: '\"' is invalid after a value. Expected either ',', '}', or ']'; the file is ignored")]
     [InlineData("Scenes/Home.scene.json", "[\"Default\"]", "[\"Default\", \"UI\"]",
         "Camera: this camera also renders the UI layer, which hides the scene. Set its \"CullingMask\" to the layers that it should render, such as [\"Default\"]")]
-    [InlineData("Scenes/Home.scene.json", "{\"type\": \"ParentsDoor\", \"_showLeavingAgeGate\": false}", "{\"type\": \"UIButton\"}", "ForParents: add a collider to this object, or it receives no touches")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\", \"Haze\": \"CFE6E4\"}", "{\"type\": \"UIButton\"}", "Light: add a collider to this object, or it receives no touches")]
     [InlineData("Scenes/Home.scene.json", ", {\"type\": \"BoxCollider\", \"Center\": [0, -0.05, 0], \"Size\": [4.6, 0.1, 4.6]}", "", "Lawn: add a collider to this object, or it receives no touches")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"Rigidbody\"}, {\"type\": \"SceneLighting\",", "Light: a Rigidbody without a collider on it or below it falls through the ground")]
     [InlineData("Scenes/Home.scene.json", "\"template\": \"Interface/Canvas\"",

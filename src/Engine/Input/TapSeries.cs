@@ -129,7 +129,8 @@ public static class TapSeries
         return current[^1].Count;
     }
 
-    private static bool HasJustAppeared(SceneObject? control)
+    /// <summary>Returns whether a control still ignores touches, because it has only just appeared.</summary>
+    public static bool HasJustAppeared(SceneObject? control)
     {
         if (control is not { IsInUI: true }) return false;
         // While a list scrolls, it shows new entries all the time.
