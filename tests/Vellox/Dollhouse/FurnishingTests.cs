@@ -447,6 +447,15 @@ public sealed class FurnishingTests : IDisposable
         AssertAt(before + new Vector3(1, 0, -1), prop);
     }
 
+    [Theory, InlineData("Furniture_CoffeeTable_01", 0.85f, 3.1f), InlineData("Furniture_SideTable_01", 0, 5), InlineData("Furniture_YogaMat_01", 0.65f, 3)]
+    public void Toy_released_on_the_floor_close_to_furniture_stays_there(string id, float x, float z)
+    {
+        PlaceProp(id, new(0, 0, 3));
+        var toy = PlaceProp("Decor_PlushiePigasus", new(-3, 0, 2));
+        Drag(toy, new(x, 0, z));
+        AssertAt(new(x, 0, z), toy);
+    }
+
     [Theory, InlineData("Furniture_Sofa_01", true), InlineData("Furniture_Armchair_01", false)]
     public void Toy_makes_space_for_a_friend_that_sits_down(string seatId, bool isStillOnSeat)
     {

@@ -6,6 +6,12 @@ public partial class EditModeProp
     protected override bool IsStackable => _canPlaceOnStackingSurfaces;
     /// <remarks>Less than outdoors, because nothing can fall down in the room.</remarks>
     protected override float SupportedFraction => 0.5f;
+    /// <remarks>
+    /// Less than outdoors: furniture is easier to hit than a crate, and toys also belong on the floor beside it.
+    /// </remarks>
+    protected override float MaxMiss => 0.2f;
+    /// <remarks>The finger may hold the prop by its middle, above the edge of a table. The base is lower.</remarks>
+    protected override float MinSideFraction => 0.4f;
 
     /// <summary>True for a prop that could stand on a table, and doesn't stand on the floor.</summary>
     private bool IsOnTable

@@ -3,12 +3,6 @@ namespace Kestry.Vellox.Props;
 // This file puts the prop on top of others, such as crates, tables and sofas.
 public abstract partial class StageModeProp
 {
-    /// <summary>How far the player may miss the top of another prop, in metres.</summary>
-    /// <remarks>
-    /// About the width of a finger on a tablet. The top of a crate looks narrower than that, because the camera is low.
-    /// </remarks>
-    private const float MaxMiss = 0.45f;
-
     private static readonly Vector3[] s_corners = [new(-1, 0, -1), new(1, 0, -1), new(-1, 0, 1), new(1, 0, 1)];
 
     /// <summary>Everything on which props could stand when this one was picked up.</summary>
@@ -16,6 +10,13 @@ public abstract partial class StageModeProp
 
     /// <summary>True for a prop that can stand on others.</summary>
     protected virtual bool IsStackable => false;
+    /// <summary>How far the player may miss the top of another prop, in metres.</summary>
+    /// <remarks>
+    /// About the width of a finger on a tablet. The top of a crate looks narrower than that, because the camera is low.
+    /// </remarks>
+    protected virtual float MaxMiss => 0.45f;
+    /// <summary>From which fraction of its height a side counts as part of the top.</summary>
+    protected virtual float MinSideFraction => 1;
     /// <summary>True if the prop is held above another one, and will stand on it.</summary>
     protected bool IsOverTop => IsStackable && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
     /// <summary>The fraction of the prop's width and length that must not stick out over the edges of a top.</summary>
@@ -46,7 +47,7 @@ public abstract partial class StageModeProp
             if (surface.Top is not { IsActiveAndEnabled: true } top) continue;
             if (!ray.Intersects(new Plane(Vector3.UnitY, -top.Bounds.Max.Y), out float distance)) continue;
             var wanted = FindSteadyPosition(top, ray.At(distance));
-            float miss = IsOverHigherPart(surface, top, ray) ? 0 : Vector3.Cross(wanted - ray.Origin, ray.Direction).Length();
+            float miss = IsOverUpperPart(surface, top, ray) ? 0 : Vector3.Cross(wanted - ray.Origin, ray.Direction).Length();
             if (miss >= minMiss || FindFreePosition(top, wanted) is not { } position) continue;
             nearest = new Hit(position, Vector3.UnitY, Vector3.Distance(ray.Origin, position), top);
             minMiss = miss;
@@ -54,11 +55,12 @@ public abstract partial class StageModeProp
         return nearest;
     }
 
-    /// <summary>True over the back of a sofa, for example.</summary>
-    private static bool IsOverHigherPart(IStackingSurface surface, Collider top, Ray ray) =>
-        surface.Owner?.Get<Collider>() is { } all
-        && Physics.Raycast(all, ray, out var hit)
-        && hit.Point.Y > top.Bounds.Max.Y + Tolerance;
+    /// <summary>True over the back of a sofa, for example, or over the upper part of a side.</summary>
+    private bool IsOverUpperPart(IStackingSurface surface, Collider top, Ray ray)
+    {
+        if (surface.Owner?.Get<Collider>() is not { } all || !Physics.Raycast(all, ray, out var hit)) return false;
+        return hit.Point.Y > Maths.Lerp(all.Bounds.Min.Y, top.Bounds.Max.Y, MinSideFraction) + Tolerance;
+    }
 
     /// <summary>Returns the nearest position from which the prop doesn't fall.</summary>
     private Vector3 FindSteadyPosition(BoxCollider top, Vector3 position)
