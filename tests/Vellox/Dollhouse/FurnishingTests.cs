@@ -59,10 +59,10 @@ public sealed class FurnishingTests : IDisposable
     private static Vector2 Middle(EditModeProp prop) => OnScreen(prop.Get<Collider>()!.Bounds.Center);
 
     /// <summary>Drags the prop by its centre, until its base is at the given position.</summary>
-    private void Drag(EditModeProp prop, Vector3 to, bool lift = true)
+    private void Drag(EditModeProp prop, Vector3 to, bool lift = true, int frames = 20)
     {
         var grip = Middle(prop);
-        _play.Hand.Drag(grip, grip + OnScreen(to) - OnScreen(prop.Transform.Position), frames: 20);
+        _play.Hand.Drag(grip, grip + OnScreen(to) - OnScreen(prop.Transform.Position), frames);
         if (!lift) return;
         _play.Hand.Lift();
         _play.StepFor(0.5f);
@@ -468,6 +468,17 @@ public sealed class FurnishingTests : IDisposable
         Assert.InRange(Overlap(tansy.Get<Collider>()!.Bounds, toy.Get<Collider>()!.Bounds), -5, 0);
         Drag(toy, toy.Transform.Position);
         Assert.InRange(Overlap(tansy.Get<Collider>()!.Bounds, toy.Get<Collider>()!.Bounds), -5, 0);
+    }
+
+    [Fact]
+    public void Toy_makes_space_for_a_friend_that_is_still_gliding_to_its_seat()
+    {
+        PlaceProp("Furniture_Sofa_01", new(0, 0, 4));
+        var (toy, garrow) = (PlaceProp("Decor_Plant_03", new(-1, 0, 2)), PlaceProp("Character_Garrow", new(3, 0, 1.5f)));
+        Drag(toy, new(0.8f, 0.5f, 4.1f));
+        Drag(garrow, new(0.6f, 0.4f, 3.9f), frames: 1);
+        Assert.True(IsSeated(garrow));
+        Assert.InRange(Overlap(garrow.Get<Collider>()!.Bounds, toy.Get<Collider>()!.Bounds), -5, 0);
     }
 
     /// <summary>The finger holds the prop by its middle.</summary>

@@ -237,6 +237,7 @@ public partial class EditModeProp
     /// The bounding box of the visible renderers, in world space. Unlike <see cref="NavMeshDraggableProp.Body"/>, it
     /// does not depend on the colliders.
     /// </summary>
+    /// <remarks>If the prop is gliding, this is where the glide ends.</remarks>
     private Box Shape
     {
         get
@@ -244,7 +245,8 @@ public partial class EditModeProp
             Box? all = null;
             foreach (var part in _meshRenderers)
                 if (part != null && part.IsActiveAndEnabled) all = all?.Including(part.WorldBounds) ?? part.WorldBounds;
-            return all ?? new(Transform.Position, Vector3.Zero);
+            if (all is not { } shape) return new(Transform.Position, Vector3.Zero);
+            return shape with { Center = shape.Center - (_glide?.Offset ?? default) };
         }
     }
 }

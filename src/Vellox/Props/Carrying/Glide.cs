@@ -20,6 +20,9 @@ internal sealed class Glide(Transform model)
     private Quaternion _startTurn, _turn = Quaternion.Identity;
     private double _startTime, _endTime;
 
+    /// <summary>Where the model is drawn, relative to the end of the glide, in world space.</summary>
+    public Vector3 Offset => _offset;
+
     /// <summary>Returns how long an object should glide, in seconds.</summary>
     /// <param name="angle">In degrees, if the object also turns.</param>
     public static float GetDuration(float distance, float angle = 0) =>
