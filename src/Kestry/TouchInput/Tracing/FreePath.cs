@@ -16,7 +16,7 @@ internal sealed class FreePath : TracedPath
 
     private readonly bool[] _isReached;
     private readonly bool _isClosed;                        // the last point is next to the first one
-    private int _position;
+    private int _current;                                   // the index of Position
     private int _reachedCount;
     private bool _hasLanded;
     private bool _isLost;                                   // the finger has left the path, and isn't back yet
@@ -27,7 +27,7 @@ internal sealed class FreePath : TracedPath
         _isClosed = Vector3.Distance(Points[0], Points[^1]) < range;
     }
 
-    public override Vector3 Position => Points[_position];
+    public override Vector3 Position => Points[_current];
     public override int ReachedCount => _reachedCount;
     public override bool IsGoodEnough => _reachedCount >= Points.Count * MinTracedPart;
 
@@ -39,26 +39,26 @@ internal sealed class FreePath : TracedPath
         {
             if (!TryLand(start, finger)) return false;
             // Until then, the direction of the finger isn't certain.
-            _hasLanded = Vector3.Distance(Project(start, _position), Project(finger, _position)) >= Range;
+            _hasLanded = Vector3.Distance(Project(start, _current), Project(finger, _current)) >= Range;
         }
-        if (_isLost && GetDistance(finger, _position) >= Range) return false;
-        while (FindNearestAround(finger) is var nearest && nearest != _position) DrawTo(nearest);
-        _isLost = GetDistance(finger, _position) >= Range;
+        if (_isLost && GetDistance(finger, _current) >= Range) return false;
+        while (FindNearestAround(finger) is var nearest && nearest != _current) DrawTo(nearest);
+        _isLost = GetDistance(finger, _current) >= Range;
         return !_isLost;
     }
 
     public override void Lift()
     {
         _hasLanded = _isLost = false;
-        _position = FindEnd(out _);
+        _current = FindEnd(out _);
     }
 
     private bool TryLand(Vector2 start, Vector2 finger)
     {
         int landing = FindLanding(start, finger);
         if (GetDistance(start, landing) >= Range) return false;
-        if (GetLength(_position, landing) < Range * MaxShortcut) DrawTo(landing);
-        _position = landing;
+        if (GetLength(_current, landing) < Range * MaxShortcut) DrawTo(landing);
+        _current = landing;
         Reach(landing);
         return true;
     }
@@ -86,12 +86,12 @@ internal sealed class FreePath : TracedPath
     /// </summary>
     private int FindNearestAround(Vector2 finger)
     {
-        int nearest = _position;
-        float lowestDistance = Math.Min(Range, GetDistance(finger, _position));
+        int nearest = _current;
+        float lowestDistance = Math.Min(Range, GetDistance(finger, _current));
         for (int step = -1; step <= 1; step += 2)
         {
             float length = 0;
-            int previous = _position;
+            int previous = _current;
             while (length < Range * MaxShortcut && GetIndex(previous + step) is var i and >= 0)
             {
                 length += Vector3.Distance(Points[previous], Points[i]);
@@ -107,11 +107,11 @@ internal sealed class FreePath : TracedPath
 
     private void DrawTo(int point)
     {
-        int step = GetStep(_position, point);
-        while (_position != point)
+        int step = GetStep(_current, point);
+        while (_current != point)
         {
-            _position = GetIndex(_position + step);
-            Reach(_position);
+            _current = GetIndex(_current + step);
+            Reach(_current);
         }
     }
 
@@ -183,11 +183,11 @@ internal sealed class FreePath : TracedPath
     private int FindEnd(out int step)
     {
         step = 1;
-        if (_reachedCount == 0) return _position;
+        if (_reachedCount == 0) return _current;
         for (int distance = 1; distance < Points.Count; distance++)
             for (step = 1; step >= -1; step -= 2)
-                if (GetIndex(_position + distance * step) is var next and >= 0 && !_isReached[next])
+                if (GetIndex(_current + distance * step) is var next and >= 0 && !_isReached[next])
                     return GetIndex(next - step);
-        return _position;
+        return _current;
     }
 }

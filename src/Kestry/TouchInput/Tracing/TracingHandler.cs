@@ -32,7 +32,7 @@ public sealed class TracingHandler : Component, ITouchable
     private ITracingVisual? _tracingVisual;
     private TouchableComponent? _touchableComponent;
     private TracedPath? _path;
-    private readonly List<Vector3> _pointsReached = [];
+    private readonly List<Vector3> _line = [];
     // ID of the touch that is tracing the path, or null; all others are ignored.
     private int? _touchId;
     private Tween? _jump, _demonstration;
@@ -185,11 +185,11 @@ public sealed class TracingHandler : Component, ITouchable
         if (_path is null || _pointer == null) return null;
         if (_demonstration is { IsAlive: true }) return _demonstration;
         float z = _pointer.Position.Z;
-        var way = _path.GetNextPart().ConvertAll(point => point with { Z = z });
-        _pointer.Position = way[0];
+        var nextPart = _path.GetNextPart().ConvertAll(point => point with { Z = z });
+        _pointer.Position = nextPart[0];
         _pointer.Object.SetActive(true);
-        _demonstration = _pointer.MoveAlong(way, DemonstrationDuration).Ease(Ease.InOutSine).OnComplete(HidePointer);
-        return _demonstration;
+        _demonstration = _pointer.MoveAlong(nextPart, DemonstrationDuration).Ease(Ease.InOutSine);
+        return _demonstration.OnComplete(HidePointer);
     }
 
     private void HidePointer()
@@ -203,9 +203,9 @@ public sealed class TracingHandler : Component, ITouchable
         if (_path is null) return;
         _jump?.Kill();
         if (_cursor is { } cursor) cursor.Position = _path.Position with { Z = cursor.Position.Z };
-        _path.GetLine(_pointsReached);
+        _path.GetLine(_line);
         // The visual doesn't update earlier points.
         if (_acceptsAnyDirection) _tracingVisual?.ResetTracingVisual();
-        _tracingVisual?.SetTracingPoints(_pointsReached);
+        _tracingVisual?.SetTracingPoints(_line);
     }
 }

@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Dollhouse.UI;
 public sealed class EditModeBrushDragHandler : Component
 {
     /// <summary>A brush on its way from the tray to a surface.</summary>
-    private sealed class Stroke(
+    private sealed class CarriedBrush(
         string patternId, AssetReference reference, CarryingTouch touch, TexturePaintbrush brush)
     {
         public readonly string PatternId = patternId;
@@ -30,12 +30,12 @@ public sealed class EditModeBrushDragHandler : Component
     [Authored] private AudioClip? _onItemPaintedSFX = null;
 
     private readonly Hit[] _hits = new Hit[32];
-    private readonly List<Stroke> _strokes = [];
+    private readonly List<CarriedBrush> _carriedBrushes = [];
 
     /// <summary>Raised when a surface has been painted, with the item ID of the pattern.</summary>
     public event Action<string, PaintableTarget>? TargetPainted;
 
-    public bool BrushActive => _strokes.Count > 0;
+    public bool BrushActive => _carriedBrushes.Count > 0;
 
     /// <param name="e">The event that dragged the pattern out, or null after a tap.</param>
     /// <param name="target">
@@ -47,7 +47,7 @@ public sealed class EditModeBrushDragHandler : Component
         var touch = e is null ? CreateTap(tapped) : _finger!.Follow(e);
         var brush = Objects.Copy(_brush!, _brush!.Transform.Parent);
         brush.MoveTo(touch.LastEvent);
-        _strokes.Add(new(id, pattern, touch, brush));
+        _carriedBrushes.Add(new(id, pattern, touch, brush));
         CoreServices.Get<IDollhouseService>()?.PaintingActive = true;
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(brush.CameraTargetTransform);
     }
@@ -60,41 +60,41 @@ public sealed class EditModeBrushDragHandler : Component
     /// <summary>Cancels painting when edit mode ends.</summary>
     public void Cancel()
     {
-        while (BrushActive) End(_strokes[^1], paintingSuccess: false);
+        while (BrushActive) End(_carriedBrushes[^1], paintingSuccess: false);
     }
 
     protected override void LateUpdate()
     {
-        for (int i = _strokes.Count - 1; i >= 0; i--) Continue(_strokes[i]);
+        for (int i = _carriedBrushes.Count - 1; i >= 0; i--) Continue(_carriedBrushes[i]);
     }
 
-    private void Continue(Stroke stroke)
+    private void Continue(CarriedBrush carried)
     {
         // Wait until the pattern has loaded. If the player releases the brush before that, the surface is painted as
         // soon as the pattern has loaded.
-        if (!stroke.Pattern.IsDone) return;
-        if (stroke.Pattern.Result is not { } pattern)
+        if (!carried.Pattern.IsDone) return;
+        if (carried.Pattern.Result is not { } pattern)
         {
-            Log.Warning($"Pattern \"{stroke.PatternId}\" could not be loaded, nothing was painted");
-            End(stroke, paintingSuccess: false);
+            Log.Warning($"Pattern \"{carried.PatternId}\" could not be loaded, nothing was painted");
+            End(carried, paintingSuccess: false);
             return;
         }
-        var (touch, brush) = (stroke.Touch.LastEvent, stroke.Brush);
+        var (touch, brush) = (carried.Touch.LastEvent, carried.Brush);
         brush.SetTexture(pattern);
         brush.MoveTo(touch);
-        Preview(stroke, brush.InDropZone ? null : RaycastPaintableTarget(touch.Position), pattern);
-        if (!stroke.Touch.HasEnded) return;
-        bool isPainting = stroke.Target is not null && touch.Phase != TouchPhase.Canceled;
-        if (isPainting) Paint(stroke, stroke.Target!, pattern);
-        End(stroke, isPainting);
+        Preview(carried, brush.InDropZone ? null : RaycastPaintableTarget(touch.Position), pattern);
+        if (!carried.Touch.HasEnded) return;
+        bool isPainting = carried.Target is not null && touch.Phase != TouchPhase.Canceled;
+        if (isPainting) Paint(carried, carried.Target!, pattern);
+        End(carried, isPainting);
     }
 
     /// <summary>Has to be called in each frame: another brush may have ended its preview on the same surface.</summary>
-    private static void Preview(Stroke stroke, PaintableTarget? target, Texture pattern)
+    private static void Preview(CarriedBrush carried, PaintableTarget? target, Texture pattern)
     {
-        if (target != stroke.Target && stroke.Target != null) stroke.Target.ClearPreview();
+        if (target != carried.Target && carried.Target != null) carried.Target.ClearPreview();
         target?.PreviewPattern(pattern);
-        stroke.Target = target;
+        carried.Target = target;
     }
 
     /// <summary>Returns the nearest surface under the touch that can be painted.</summary>
@@ -111,22 +111,25 @@ public sealed class EditModeBrushDragHandler : Component
         return nearest;
     }
 
-    private void Paint(Stroke stroke, PaintableTarget target, Texture pattern)
+    private void Paint(CarriedBrush carried, PaintableTarget target, Texture pattern)
     {
-        target.SetPattern(pattern, stroke.Reference);
-        Guard.Raise(TargetPainted, stroke.PatternId, target);
+        target.SetPattern(pattern, carried.Reference);
+        Guard.Raise(TargetPainted, carried.PatternId, target);
         CoreServices.Get<IAudioService>()?.PlaySFX(_onItemPaintedSFX, isStageSFX: false);
     }
 
-    private void End(Stroke stroke, bool paintingSuccess)
+    private void End(CarriedBrush carried, bool paintingSuccess)
     {
-        _strokes.Remove(stroke);
-        if (stroke.Target != null) stroke.Target.ClearPreview();
-        stroke.Pattern.Release();
-        stroke.Brush.SetNone();
-        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(stroke.Brush.CameraTargetTransform, false);
-        Objects.Destroy(stroke.Brush.CameraTargetTransform.Object);
-        Objects.Destroy(stroke.Brush.Object);
+        _carriedBrushes.Remove(carried);
+        if (carried.Target != null) carried.Target.ClearPreview();
+        carried.Pattern.Release();
+        var brush = carried.Brush;
+        brush.SetNone();
+        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(brush.CameraTargetTransform, false);
+        // The brush can't do this in OnDestroyed, which is not called if its pattern has not loaded: until then, the
+        // brush is inactive.
+        Objects.Destroy(brush.CameraTargetTransform.Object);
+        Objects.Destroy(brush.Object);
         if (CoreServices.Get<IDollhouseService>() is not { } room) return;
         room.ReleaseBrush(paintingSuccess);
         room.PaintingActive = BrushActive;

@@ -35,7 +35,7 @@ public partial class EditModeProp
 
     /// <summary>All props that were in the room when this one was picked up.</summary>
     private EditModeProp[] _others = [];
-    private (Box Shape, bool IsCharacter)[] _otherProps = [];
+    private (Box Shape, bool IsCharacter)[] _otherShapes = [];
     /// <summary>Maximum fraction of another prop that this one may hide if it is placed automatically.</summary>
     private float _maxHidingFraction;
     /// <summary>The current position of the camera, and the closer one to which it moves when edit mode ends.</summary>
@@ -56,11 +56,11 @@ public partial class EditModeProp
         {
             field = value;
             _maxHidingFraction = MaxHiddenFraction;
-            _otherProps = [];
+            _otherShapes = [];
             _cameraPositions = [];
             if (!value) return;
             var others = Objects.FindActive<EditModeProp>().Where(other => other != this);
-            _otherProps = [.. others.Select(static other => (other.Shape, other.Get<ICharacter>() is not null))];
+            _otherShapes = [.. others.Select(static other => (other.Shape, other.Get<ICharacter>() is not null))];
             if (Camera.Main is not { } camera) return;
             var closer = Objects.FindActive<DollhouseCameraDistance>().Select(static cameras => cameras.ClosePosition);
             _cameraPositions = [camera.Transform.Position, .. closer];
@@ -223,7 +223,7 @@ public partial class EditModeProp
     private bool IsWellVisibleAt(Vector3 position)
     {
         var shape = Shape with { Center = Shape.Center + position - Transform.Position };
-        return Array.TrueForAll(_cameraPositions, camera => !Array.Exists(_otherProps, other =>
+        return Array.TrueForAll(_cameraPositions, camera => !Array.Exists(_otherShapes, other =>
             GetHiddenFraction(other.Shape, shape, camera) > (other.IsCharacter ? 0 : _maxHidingFraction)
             || GetHiddenFraction(shape, other.Shape, camera) > MaxHiddenFraction));
     }
