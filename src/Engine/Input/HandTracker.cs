@@ -36,7 +36,8 @@ internal sealed partial class HandTracker
     /// <remarks>About 4 cm on a tablet. The other hand is hardly ever that close.</remarks>
     private const float SkipDistance = 0.25f;
     private const float ShiftDistance = 0.1f;                // the same for a finger of a resting hand
-    private const float MinDragDistance = 0.015f;            // after a shorter one, a lifted finger ends the touch at once
+    /// <summary>A touch that has moved less ends as soon as the finger is lifted.</summary>
+    private const float MinDragDistance = 0.015f;
     private const float FingerDistance = 0.1f;               // between two fingers on the same object
     private const float SlapWidth = 0.15f;                   // from the first finger to another that hits an object
     private const float PointingHeight = 0.1f;               // of a pointing finger, above the thumb and the others

@@ -67,7 +67,7 @@ public static class Input
     /// </summary>
     public static double LastUseTime { get; private set; }
     /// <summary>
-    /// Returns whether a player has already tapped at this position before a time, and has gone on ever since.
+    /// Returns whether a player began to tap at this position before a certain time, and has not stopped since.
     /// </summary>
     /// <param name="time">The <see cref="Clock.UnscaledTime"/>.</param>
     public static bool HasTappedSince(double time, Vector2 position) => TapSpots.HaveTappedSince(time, position);

@@ -41,9 +41,7 @@ public static class Guard
     }
 
     /// <summary>Calls all handlers of an event in their order, even if some of them fail.</summary>
-    /// <remarks>
-    /// Costs next to nothing without handlers, because thousands of bones raise an event in each frame.
-    /// </remarks>
+    /// <remarks>Has to be fast without handlers: thousands of bones raise an event in each frame.</remarks>
     public static void Raise(Action? handlers)
     {
         if (handlers is not null) RunAll(handlers);

@@ -13,7 +13,7 @@ namespace Kestry.Vellox.Props;
 public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
-    /// <summary>The player character follows the finger of any other touch.</summary>
+    /// <summary>The touches that this object keeps. During all others, the character follows the finger.</summary>
     [Authored] private KeptTouches _keeps = KeptTouches.TapsToWalk;
 
     private TouchableComponent? _touchable;

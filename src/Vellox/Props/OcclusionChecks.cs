@@ -17,7 +17,7 @@ internal static class OcclusionChecks
 
     private static readonly Vector2[] _fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
 
-    /// <summary>Returns whether a touch is meant for this prop, and not for something before or beside it.</summary>
+    /// <summary>Returns whether a touch is meant for this prop, not for something in front of it or beside it.</summary>
     public static bool IsTouchedAt(this Prop prop, TouchEvent touch) =>
         prop.IsVisibleAt(touch) && !prop.IsOccludedAt(touch);
 
@@ -34,7 +34,7 @@ internal static class OcclusionChecks
     /// <summary>Returns whether the finger covers a visible part of the prop.</summary>
     /// <remarks>
     /// The simple colliders in content also contain ground around the model. A touch there is meant for the ground.
-    /// If another prop is visible right under the middle of the finger, the touch is meant for that one.
+    /// If another prop is visible right under the centre of the finger, the touch is meant for that one.
     /// A prop without a model lets a part of the scenery answer, such as a tree.
     /// </remarks>
     private static bool IsVisibleAt(this Prop prop, TouchEvent touch)
@@ -76,7 +76,7 @@ internal static class OcclusionChecks
         return null;
     }
 
-    /// <summary>Returns whether the middle of the finger is on another prop that is closer than a distance.</summary>
+    /// <summary>Returns whether the centre of the finger is on another prop that is closer than a distance.</summary>
     private static bool IsBehindAnother(this Prop prop, TouchEvent touch, Ray ray, float distance)
     {
         if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits))

@@ -31,8 +31,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
 
     private readonly CommandInvoker _agentSettingsInvoker = new();
     private float _overlapSeconds;
-    private Vector3 _steadyGoal;                            // has hardly changed for the following time
-    private float _goalSeconds;
+    private Vector3 _steadyGoal;
+    private float _goalSeconds;                             // for which the goal has stayed close to _steadyGoal
     // False after something has stopped the character.
     private bool _isSent;
     private bool _hasArrived;

@@ -7,7 +7,8 @@ namespace Kestry.Characters;
 /// </summary>
 /// <remarks>
 /// A tap is on an exit if it hits something in it or in its gate, or if it hits something behind the gate that can't be
-/// reached, such as the sea. Held touches ignore gates, because the finger may only be passing over them.
+/// reached, such as the sea. A held touch only leads into an exit if the finger is on the ground there or behind the
+/// gate. It ignores the gate itself, because the finger may only be passing over it.
 /// </remarks>
 public sealed class ExitGate : Component
 {

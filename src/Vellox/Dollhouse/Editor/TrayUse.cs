@@ -5,8 +5,8 @@ namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>Decides whether the trays stay open for other hands while one hand is carrying something.</summary>
 /// <remarks>
-/// They are open if another hand has recently tapped them or moved over them. Where hidden trays would be, this brings
-/// them back. A hand that only rests there doesn't count.
+/// They are open if another hand has recently tapped them or moved over them. If they are hidden, a tap at their usual
+/// position brings them back. A hand that only rests there doesn't count.
 /// </remarks>
 /// <param name="isCarrying">Returns whether anything is being carried. If not, the trays are open anyway.</param>
 internal sealed class TrayUse(KUIPanel trays, Func<bool> isCarrying)

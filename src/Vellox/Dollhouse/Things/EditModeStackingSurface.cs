@@ -17,15 +17,16 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
     public EditModeProp OwnerProp => _owner ??= Object.InParents<EditModeProp>()!;
     DraggableProp? IStackingSurface.Owner => OwnerProp;
     public BoxCollider? Top => Get<BoxCollider>();
-    /// <summary>The props that stand on this table top.</summary>
-    /// <remarks>The list is filled only while the table is being touched, and is empty at other times.</remarks>
+    /// <summary>The props that stand on the surface.</summary>
+    /// <remarks>The list is filled only while the furniture is being touched, and is empty at other times.</remarks>
     public IReadOnlyList<EditModeProp> ParentedProps => _parentedProps;
 
-    /// <summary>True if a prop at this position stands on the table.</summary>
+    /// <summary>True if a prop at this position stands on the surface.</summary>
     public bool IsBelow(Vector3 position)
     {
         if (Top is not { } top) return false;
         var offset = position - top.Bounds.ClosestPoint(position);
+        // With the full tolerance, a prop on the floor would also stand on a mat, which is only 4 cm high.
         return Math.Abs(position.Y - top.Bounds.Max.Y) <= HeightTolerance / 2 && offset.WithY(0) == Vector3.Zero;
     }
 
