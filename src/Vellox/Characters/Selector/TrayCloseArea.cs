@@ -2,8 +2,9 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Characters.UI;
 
-/// <summary>The area around the expanded tray. A touch there collapses the tray, but not in its first seconds.</summary>
+/// <summary>The area around the expanded tray. A touch there collapses the tray.</summary>
 /// <remarks>
+/// If the player still has time to choose a character, the tray only collapses when that time is over.
 /// Each touch also does what it does while the tray is collapsed. So a player who doesn't want to choose a character
 /// simply plays on, and one player can choose while another one plays.
 /// </remarks>
@@ -14,7 +15,7 @@ public sealed class TrayCloseArea : Component
 
     [Authored] private CharacterSelector? _tray = null;
     private double _choosingEnd;
-    private bool _isTouched;
+    private bool _isTouched;                                // since the tray was last used
 
     protected override void OnEnabled()
     {

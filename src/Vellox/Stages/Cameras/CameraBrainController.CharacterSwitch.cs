@@ -35,6 +35,7 @@ public sealed partial class CameraBrainController
         if (_switchTarget is { } target && !IsMissing(target)) BeginSwitch(target);
     }
 
+    /// <remarks>The mouse causes the same events as a touch, but <see cref="Input.FindTouch"/> doesn't find it.</remarks>
     private static bool IsHeld(int touchId) =>
         Input.MouseHeld(0) || Input.FindTouch(touchId) is { Phase: not (TouchPhase.Ended or TouchPhase.Canceled) };
 
